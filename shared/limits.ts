@@ -1,0 +1,11 @@
+// Limits that the page, the main process and the service must agree on.
+
+export const MAX_TEXT_LEN = 2000
+export const MAX_LONG_TEXT_LEN = 50_000
+export const MAX_MEDIA_ATTACHMENTS_PER_MSG = 10
+/** The service closes a socket that sends more in one frame. */
+export const MAX_FRAME_BYTES = 512 * 2 ** 10
+export const MAX_P2P_FILE_BYTES = 4 * 2 ** 30
+export const MAX_DIRECT_FILE_BYTES = MAX_P2P_FILE_BYTES
+/** How long a call keeps the place of someone who restarts for an update. */
+export const UPDATE_RECONNECT_HOLD_MS = 5 * 60_000
