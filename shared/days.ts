@@ -1,0 +1,29 @@
+// Days as this device's clock and language have them.
+
+const DAY_MS = 86_400_000
+
+const twoDigits = (value: number) => String(value).padStart(2, '0')
+
+export const startOfDay = (ts: number): number => new Date(ts).setHours(0, 0, 0, 0)
+
+/** "YYYY-MM-DD" */
+export function dayKey(ts: number): string {
+  const date = new Date(ts)
+  return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
+}
+
+/** The heading of a day in a list. */
+export function dayLabel(ts: number, todayStart: number): string {
+  // Rounded, since the days on which the clocks change have 23 or 25 hours.
+  const daysAgo = Math.round((todayStart - startOfDay(ts)) / DAY_MS)
+  if (daysAgo <= 0) return 'Today'
+  if (daysAgo === 1) return 'Yesterday'
+
+  const date = new Date(ts)
+  return date.toLocaleDateString(undefined, {
+    weekday: daysAgo < 7 ? 'long' : undefined,
+    day: 'numeric',
+    month: 'long',
+    year: date.getFullYear() === new Date(todayStart).getFullYear() ? undefined : 'numeric',
+  })
+}

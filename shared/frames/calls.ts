@@ -1,0 +1,9 @@
+// Saying that one is in a call, or no longer.
+
+export type CallClientFrame =
+  | { type: 'dm-call-join'; withUserId: string }
+  | { type: 'dm-call-leave'; withUserId: string }
+  | { type: 'group-call-join'; groupId: string }
+  | { type: 'group-call-leave'; groupId: string }
+  | { type: 'voice-join'; channelId: string }
+  | { type: 'voice-leave'; channelId: string }

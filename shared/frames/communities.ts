@@ -1,0 +1,11 @@
+// Messages in a community's channels.
+import type { ChatRejectReason } from './groups.ts'
+import type { ChatMessage, EditFields, SendFields } from './messages.ts'
+
+export type CommunityClientFrame =
+  | ({ type: 'channel-send'; communityId?: string; channelId: string } & SendFields)
+  | ({ type: 'channel-edit'; channelId: string } & EditFields)
+
+export type CommunityServerFrame =
+  | { type: 'channel-message'; message: ChatMessage }
+  | { type: 'channel-rejected'; channelId?: string; clientNonce?: string; reason: ChatRejectReason }

@@ -1,0 +1,107 @@
+// People: the own account, friends, blocks, profiles and presence.
+
+/** "offline" is what others see while none of the person's connections is live. */
+export type PresenceStatus = 'online' | 'away' | 'busy' | 'offline'
+
+/** What a connection may say of itself; "background" is a phone whose app is not in front. */
+export type AdvertisedPresence = Exclude<PresenceStatus, 'offline'> | 'background'
+
+/** Has an emoji or a text; with neither there is no status. */
+export interface CustomStatus {
+  emoji?: string
+  text: string
+  expiresAt: number | null
+}
+
+/** The signed-in person's own account, always sent whole. */
+export interface UserRecord {
+  id: string
+  /** The handle: the display name, "#" and four digits. */
+  username: string
+  displayName: string
+  bio?: string
+  avatarUrl?: string
+  avatarAccent?: string
+  customStatus?: CustomStatus | null
+  lastIdentityChangeAt?: number | null
+  schedulingZone?: string | null
+  /** On when absent. */
+  readReceipts?: boolean
+  /** On when absent. */
+  shareLastSeen?: boolean
+  aiAllowAll?: boolean
+}
+
+export interface Presence {
+  status: PresenceStatus
+  lastSeen?: number
+  mobile?: boolean
+  customStatus?: CustomStatus
+}
+
+/** Someone in the friends, request or blocked lists. */
+export interface FriendRecord extends Presence {
+  userId: string
+  username: string
+  displayName: string
+  avatarUrl?: string
+  avatarAccent?: string
+}
+
+export type Friend = FriendRecord
+
+export interface ProfileRecord extends FriendRecord {
+  bio?: string
+  createdAt?: number
+  mutualCount?: number
+  /** A sample of the mutual friends. */
+  mutuals?: { userId: string; displayName: string }[]
+  formerHandles?: { handle: string; until: number }[]
+}
+
+export type FriendErrorCode =
+  | 'not-found'
+  | 'already-friends'
+  | 'request-pending'
+  | 'no-request'
+  | 'bad-name'
+  | 'bad-number'
+  | 'number-taken'
+  | 'identity-too-soon'
+  | 'name-full'
+  | 'you-blocked'
+
+export type FriendClientFrame =
+  | { type: 'friend-request'; username: string }
+  | { type: 'friend-respond'; userId: string; accept: boolean }
+  /** Also takes back a request that was sent. */
+  | { type: 'friend-remove'; userId: string }
+  | { type: 'block-user'; userId: string }
+  | { type: 'unblock-user'; userId: string }
+  | { type: 'report-user'; userId: string; reason: string }
+  | { type: 'profile-request'; userId: string; communityId?: string }
+  | { type: 'profile-update'; displayName: string; discriminator?: string }
+  | { type: 'set-presence'; status: AdvertisedPresence; busyUntil?: number; transfers?: boolean }
+  | { type: 'set-bio'; bio: string }
+  | { type: 'set-avatar-accent'; accent: string }
+  | { type: 'set-custom-status'; status: CustomStatus | null }
+  | { type: 'set-share-last-seen'; enabled: boolean }
+  | { type: 'set-scheduling-zone'; zone: string | null }
+  | { type: 'set-ai-allow-all'; on: boolean }
+
+export type FriendServerFrame =
+  | {
+      type: 'friend-list'
+      friends: FriendRecord[]
+      incoming: FriendRecord[]
+      outgoing: FriendRecord[]
+      blocked?: FriendRecord[]
+    }
+  | { type: 'friend-request-in'; from: FriendRecord }
+  /** A `FriendErrorCode`, or one that this version doesn't know. */
+  | { type: 'friend-error'; error: string }
+  /** Always complete: a field that is absent has been cleared. */
+  | ({ type: 'presence'; userId: string } & Presence)
+  | { type: 'profile-data'; profile: ProfileRecord }
+  /** An AI tool set the account's presence. */
+  | { type: 'ai-status'; presence: AdvertisedPresence }
