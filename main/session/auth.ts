@@ -1,0 +1,137 @@
+import type { HttpResult, LoginResult, PortalResult } from '../../bridge/records.ts'
+import type { Clock } from '../../shared/clock.ts'
+import { errorText } from '../../shared/errors.ts'
+import { isRecord } from '../../shared/json.ts'
+import { httpBase } from '../../shared/server.ts'
+import { authPost } from './auth-post.ts'
+import { type MainLogin, ownerOf, SIGNED_OUT, serviceOf } from './login-record.ts'
+import type { Session } from './session.ts'
+import { SignUpNotes } from './sign-up-notes.ts'
+
+const SECRET_POST_PATHS = ['/secret/reset-veto', '/secret/reset-check']
+const SECRET_POST_MAX_CHARS = 4096
+const SECRET_POST_TIMEOUT_MS = 15_000
+
+/** What signing in and out asks of the rest of the program. */
+export interface AuthHost {
+  clock: Clock
+  vault: { boundTo(): string | null; unbind(): void; noteSignUp(userId: string): void }
+  onSignOut(): unknown
+  openExternal(url: string): Promise<void>
+}
+
+const fieldOf = (value: unknown, name: string) => (isRecord(value) ? value[name] : undefined)
+
+function textOf(value: unknown, name: string): string {
+  const field = fieldOf(value, name)
+  return typeof field === 'string' ? field : ''
+}
+
+/** The account requests. They are made here so that no answer with a token in it reaches the page. */
+export class Auth {
+  readonly #session: Session
+  readonly #host: AuthHost
+  readonly #signedUpThisRun: SignUpNotes
+
+  constructor(session: Session, host: AuthHost) {
+    this.#session = session
+    this.#host = host
+    this.#signedUpThisRun = new SignUpNotes(host.clock)
+  }
+
+  /** Picks up what the last run left undone. */
+  async resume(): Promise<void> {
+    if (await this.#session.login.finishInterruptedSignOut()) {
+      await Promise.all([this.#clearBelongings(), this.#runSignOutHook()])
+    }
+    await this.retryPendingSignOuts()
+  }
+
+  /** Answers how many the servers settled. */
+  async retryPendingSignOuts(): Promise<number> {
+    const { kept, thisRun } = this.#session.signOuts
+    const [fromDisk, fromMemory] = await Promise.all([kept.flush(), thisRun.flush()])
+    return fromDisk + fromMemory
+  }
+
+  async signup(serverUrl: string, payload: unknown): Promise<HttpResult> {
+    const answer = await authPost(serverUrl, '/auth/signup', payload)
+    const email = textOf(payload, 'email')
+    if (answer.status === 200 && email) this.#signedUpThisRun.note(serverUrl, email)
+    return answer
+  }
+
+  async login(serverUrl: string, payload: unknown, remember: boolean): Promise<LoginResult> {
+    const answer = await authPost(serverUrl, '/auth/login', payload)
+    const token = textOf(answer.body, 'token')
+    if (answer.status !== 200 || !token) return answer
+
+    const self = fieldOf(answer.body, 'self')
+    const userId = textOf(self, 'id')
+    const record: MainLogin = userId ? { kind: 'account', userId, service: serviceOf(serverUrl) } : SIGNED_OUT
+    const { previous, remembered } = await this.#session.login.begin({ token, serverUrl }, record, remember)
+    const isOtherPerson = previous?.kind === 'account' && ownerOf(previous) !== ownerOf(record)
+
+    const { vault } = this.#host
+    const boundTo = vault.boundTo()
+    if (boundTo !== null && (isOtherPerson || boundTo !== userId)) vault.unbind()
+    if (this.#signedUpThisRun.take(serverUrl, textOf(payload, 'email')) && userId) vault.noteSignUp(userId)
+    if (isOtherPerson) await this.#clearBelongings()
+
+    void this.retryPendingSignOuts()
+    return { status: 200, body: { self }, remembered }
+  }
+
+  /** This device is signed out before the server is asked, so neither quitting nor a new login meanwhile matters. */
+  async logout(serverUrl: string): Promise<{ ok: true }> {
+    const { login, outboxes, deviceKey } = this.#session
+    this.#signedUpThisRun.clear()
+    // Asked for before the login's turn: an outbox load that waits for that turn must come behind this, not before.
+    const outboxesCleared = outboxes.clear()
+    const queued = await login.end(serverUrl, async () => {
+      this.#host.vault.unbind()
+      await Promise.all([outboxesCleared, deviceKey.clear()])
+    })
+    await Promise.all([queued?.queue.signOut(queued.signOut), this.#runSignOutHook()])
+    return { ok: true }
+  }
+
+  /** A request in the name of the person who is signed in at that server. */
+  async postWithToken(serverUrl: string, path: string, fields: object = {}): Promise<HttpResult> {
+    const token = await this.#session.login.tokenFor(serverUrl).catch(() => null)
+    if (token === null) return { status: 401, body: { error: 'not-authenticated' } }
+    return authPost(serverUrl, path, { token, ...fields })
+  }
+
+  async openDeveloperPortal(serverUrl: string): Promise<PortalResult> {
+    const { status, body } = await this.postWithToken(serverUrl, '/auth/portal/new')
+    const url = textOf(body, 'url')
+    if (status !== 200 || !url) return { ok: false, reason: status === 401 ? 'not-authenticated' : 'network' }
+    if (!url.startsWith(`${httpBase(serverUrl)}/developer/`)) {
+      console.warn('[auth] portal URL did not match the configured server — not opening')
+      return { ok: false, reason: 'network' }
+    }
+    await this.#host.openExternal(url)
+    return { ok: true }
+  }
+
+  #clearBelongings(): Promise<unknown> {
+    return Promise.all([this.#session.outboxes.clear(), this.#session.deviceKey.clear()])
+  }
+
+  async #runSignOutHook(): Promise<void> {
+    try {
+      await this.#host.onSignOut()
+    } catch (error) {
+      console.warn(`[auth] clean-up after sign-out failed: ${errorText(error)}`)
+    }
+  }
+}
+
+/** The two secret-chat requests that need no login. The page gets no general way to post. */
+export async function secretHttpPost(serverUrl: unknown, path: unknown, body: unknown): Promise<HttpResult> {
+  const knownPath = SECRET_POST_PATHS.find((known) => known === path)
+  const fits = isRecord(body) && JSON.stringify(body).length <= SECRET_POST_MAX_CHARS
+  if (typeof serverUrl !== 'string' || !knownPath || !fits) return { status: 0, body: null }
+  return authPost(serverUrl, knownPath, body, SECRET_POST_TIMEOUT_MS)
+}

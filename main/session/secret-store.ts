@@ -1,0 +1,46 @@
+import type { SafeStorage } from 'electron'
+import { errorText } from '../../shared/errors.ts'
+
+/** The operating system's keychain. */
+export interface SecretStore {
+  isAvailable(): Promise<boolean>
+  encrypt(text: string): Promise<Buffer>
+  /** Null when these bytes will never decrypt. Fails when the store can't tell just now. */
+  decrypt(bytes: Buffer): Promise<string | null>
+}
+
+export type PlatformStorage = Pick<
+  SafeStorage,
+  'isAsyncEncryptionAvailable' | 'getSelectedStorageBackend' | 'encryptStringAsync' | 'decryptStringAsync'
+>
+
+/** How the platform words it when the key exists and can't be had, as with a locked keyring. */
+const PASSING_FAILURE = /temporarily unavailable/i
+
+export function platformSecretStore(storage: PlatformStorage, platform: NodeJS.Platform): SecretStore {
+  // Without a keyring, Linux "encrypts" with a password that everybody knows.
+  const usesFixedPassword = () => platform === 'linux' && storage.getSelectedStorageBackend() === 'basic_text'
+  const isAvailable = async () =>
+    (await storage.isAsyncEncryptionAvailable().catch(() => false)) && !usesFixedPassword()
+  const open = async (bytes: Buffer) => (await storage.decryptStringAsync(bytes)).result
+
+  /** The bytes are blamed only when they fail again right after the store has shown that it works. */
+  async function secondOpinion(bytes: Buffer): Promise<string | null> {
+    await open(await storage.encryptStringAsync('probe'))
+    try {
+      return await open(bytes)
+    } catch (error) {
+      if (PASSING_FAILURE.test(errorText(error))) throw error
+      return null
+    }
+  }
+
+  return {
+    isAvailable,
+    encrypt: (text) => storage.encryptStringAsync(text),
+    async decrypt(bytes) {
+      if (!(await isAvailable())) throw new Error('OS keychain unavailable')
+      return open(bytes).catch(() => secondOpinion(bytes))
+    },
+  }
+}
