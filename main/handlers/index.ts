@@ -1,0 +1,27 @@
+import { clearMediaPartials } from '../media/index.ts'
+import { registerEmojiHandlers, registerMobileAppHandlers, registerNoiseSuppressionHandlers } from './assets.ts'
+import { registerAuthHandlers } from './auth.ts'
+import { registerContextMenuHandlers } from './context-menu.ts'
+import { registerDeviceKeyHandlers } from './device-key.ts'
+import { registerDiagnosticsHandlers } from './diagnostics.ts'
+import { registerOutboxHandlers } from './outbox.ts'
+import { registerPopoutHandlers, registerScreenAwakeHandlers, registerSystemHandlers } from './system.ts'
+import { registerUnavailableHandlers } from './unavailable.ts'
+import { registerWindowHandlers } from './window.ts'
+
+/** Families that listen to the same event of the platform hear it in this order. */
+export function registerAllHandlers(): void {
+  registerWindowHandlers()
+  registerAuthHandlers(clearMediaPartials)
+  registerOutboxHandlers()
+  registerDiagnosticsHandlers()
+  registerSystemHandlers()
+  registerScreenAwakeHandlers()
+  registerPopoutHandlers()
+  registerDeviceKeyHandlers()
+  registerMobileAppHandlers()
+  registerNoiseSuppressionHandlers()
+  registerEmojiHandlers()
+  registerContextMenuHandlers()
+  registerUnavailableHandlers()
+}

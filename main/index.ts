@@ -1,0 +1,99 @@
+import { mkdirSync } from 'node:fs'
+import { app, BrowserWindow, dialog, Menu } from 'electron'
+import { systemClock } from '../shared/clock.ts'
+import { closeInputGate, stopAllAudio, teardownKeybinds } from './calls/index.ts'
+import { initLogger } from './diagnostics/index.ts'
+import { registerAllHandlers } from './handlers/index.ts'
+import { log } from './log.ts'
+import { markQuitting, showAndFocus } from './main-window.ts'
+import { closeAllFiles, closeAllMediaWrites } from './media/index.ts'
+import { closePopout } from './popout.ts'
+import { clearCopiedCodeOnQuit } from './secret/index.ts'
+import { secretsSettled } from './session/index.ts'
+import { userDataDirOf } from './shell/profile.ts'
+import { releaseScreenAwake } from './shell/screen-awake.ts'
+import { endsWithin, runSteps, type Step } from './shell/steps.ts'
+import { createTray } from './tray.ts'
+import { createWindow } from './window.ts'
+
+/** The system groups our notifications and taskbar entries under it; the installer's shortcut must carry the same. */
+const APP_USER_MODEL_ID = 'com.palvorin.desktop'
+/** Long enough for a slow disk; a secret store that hangs must not keep the program alive. */
+const QUIT_WAIT_MS = 3000
+
+const QUIT_STEPS: readonly Step[] = [
+  ['copied code', clearCopiedCodeOnQuit],
+  ['screen-awake', releaseScreenAwake],
+  ['keybinds', teardownKeybinds],
+  ['native audio', stopAllAudio],
+  ['input gate', closeInputGate],
+  ['pop-out', closePopout],
+  ['files', closeAllFiles],
+  ['media writes', closeAllMediaWrites],
+  ['secrets', secretsSettled],
+]
+
+function start() {
+  const profile = process.env.PALVORIN_PROFILE ?? ''
+  // Read before the name is set, so that a new name never moves a person's sign-in, keys and media.
+  const userDataDir = userDataDirOf(app.getPath('userData'), profile)
+  if (!userDataDir) return refuseProfile(profile)
+
+  app.setName('Palvorin')
+  mkdirSync(userDataDir, { recursive: true })
+  app.setPath('userData', userDataDir)
+  initLogger({ userDataDir, appVersion: app.getVersion(), isPackaged: app.isPackaged })
+  listenToLifecycle()
+
+  // Profiles are for running several copies side by side.
+  if (!profile && !app.requestSingleInstanceLock()) return app.quit()
+  app.on('second-instance', showAndFocus)
+  void app.whenReady().then(whenReady)
+}
+
+function whenReady() {
+  if (process.platform === 'win32') app.setAppUserModelId(APP_USER_MODEL_ID)
+  if (app.isPackaged) app.setAsDefaultProtocolClient('palvorin')
+  Menu.setApplicationMenu(null)
+  registerAllHandlers()
+  createWindow()
+  createTray()
+  app.on('activate', () => {
+    if (BrowserWindow.getAllWindows().length === 0) createWindow()
+  })
+}
+
+function listenToLifecycle() {
+  app.on('child-process-gone', (_event, { type, reason, exitCode }) => {
+    if (reason === 'clean-exit') return
+    log('warn', `child-process-gone: ${type} ${reason} (exit ${exitCode}) — logged, not reported`)
+  })
+  app.on('window-all-closed', () => {
+    if (process.platform !== 'darwin') app.quit()
+  })
+  app.on('before-quit', markQuitting)
+  app.on('will-quit', onWillQuit)
+}
+
+let quitSteps: 'to-do' | 'running' | 'done' = 'to-do'
+
+async function onWillQuit(event: Electron.Event) {
+  if (quitSteps === 'done') return
+  event.preventDefault()
+  if (quitSteps === 'running') return
+  quitSteps = 'running'
+  const ended = await endsWithin(QUIT_WAIT_MS, runSteps('quit', QUIT_STEPS), systemClock)
+  if (!ended) log('warn', `quit: gave up waiting for writes after ${QUIT_WAIT_MS} ms`)
+  quitSteps = 'done'
+  // The runtime ignores a quit that comes before it has seen this one cancelled.
+  setImmediate(() => app.quit())
+}
+
+function refuseProfile(profile: string) {
+  const reason = `PALVORIN_PROFILE must be one plain folder name, not ${JSON.stringify(profile)}.`
+  console.error(reason)
+  dialog.showErrorBox('Palvorin', reason)
+  app.exit(1)
+}
+
+start()

@@ -1,0 +1,25 @@
+// What the rest of the main process asks of the secret-chat vault. There is no vault yet, so it is bound to nobody
+// and has no window open.
+
+/** The user the vault is bound to in this run. */
+export const secretVaultBoundTo = (): string | null => null
+
+/** At sign-out, and when another person signs in. */
+export function unbindSecretVault(): void {}
+
+/** The account was signed up from this install in this run. */
+export function noteSecretSignUp(_userId: string): void {}
+
+/** False while a secret code is on the screen; true also notes that a capture is live. */
+export const displayCaptureAllowed = (): boolean => true
+
+export function noteCaptureEnded(): void {}
+
+/** Answers whether the page that went was showing the sign-in link code. */
+export const noteMainDocumentGone = (): boolean => false
+
+/** How the screen-source ids of the open code windows begin. */
+export const secretWindowSourcePrefixes = (): string[] => []
+
+/** Takes a copied secret code off the clipboard before its timer would. */
+export function clearCopiedCodeOnQuit(): void {}

@@ -1,0 +1,35 @@
+import { shell, type WebContents } from 'electron'
+import { log } from '../log.ts'
+import { displayCaptureAllowed } from '../secret/index.ts'
+import { isPagePermission, isWebAddress } from './page-rules.ts'
+import { isOwnDocument } from './pages.ts'
+
+function openInBrowser(address: string) {
+  if (!isWebAddress(address)) return
+  // The error could quote the address, which came out of someone's message.
+  shell.openExternal(address).catch(() => log('warn', 'the browser could not be opened for a link'))
+}
+
+/** Keeps the main page on its own document, in its one window, with the few permissions that calls need. */
+export function confineMainPage(page: WebContents): void {
+  page.setWindowOpenHandler(({ url }) => {
+    openInBrowser(url)
+    return { action: 'deny' }
+  })
+
+  page.on('will-navigate', (event) => {
+    if (isOwnDocument(event.url)) return
+    event.preventDefault()
+    openInBrowser(event.url)
+  })
+
+  page.session.setPermissionRequestHandler((asker, permission, answer, details) => {
+    if (asker !== page || !isOwnDocument(details.requestingUrl) || !isPagePermission(permission)) return answer(false)
+    if (permission !== 'display-capture') return answer(true)
+    const wantsAudio = 'mediaTypes' in details && details.mediaTypes?.includes('audio')
+    answer(!wantsAudio && displayCaptureAllowed())
+  })
+
+  // Some web interfaces only check and never ask, and without a handler every check passes.
+  page.session.setPermissionCheckHandler((asker, permission) => asker === page && isPagePermission(permission))
+}

@@ -1,0 +1,69 @@
+import { type BrowserWindow, dialog, type RenderProcessGoneDetails } from 'electron'
+import { systemClock } from '../../shared/clock.ts'
+import { closeInputGate, stopAllAudio } from '../calls/index.ts'
+import { writeCrashReport } from '../diagnostics/index.ts'
+import { getPage, isQuitting, quit } from '../main-window.ts'
+import { closePopout } from '../popout.ts'
+import { noteCaptureEnded, noteMainDocumentGone } from '../secret/index.ts'
+import { createRecovery, isRendererCrash } from './recovery.ts'
+import { releaseScreenAwake } from './screen-awake.ts'
+import { runSteps, type Step } from './steps.ts'
+
+const WHEN_GONE: readonly Step[] = [
+  ['capture', noteCaptureEnded],
+  ['native audio', stopAllAudio],
+  ['screen-awake', releaseScreenAwake],
+]
+
+const WHEN_CRASHED: readonly Step[] = [
+  ['input gate', closeInputGate],
+  ['pop-out', closePopout],
+]
+
+async function askPerson() {
+  const { response } = await dialog.showMessageBox({
+    type: 'error',
+    title: 'Palvorin',
+    message: 'Palvorin keeps crashing',
+    detail:
+      'It stopped working several times in the last few minutes, so it was not restarted again automatically. ' +
+      'You are offline until it reloads.',
+    buttons: ['Reload', 'Quit Palvorin'],
+    defaultId: 0,
+    cancelId: 1,
+    noLink: true,
+  })
+  return response === 0 ? 'reload' : 'quit'
+}
+
+const recoverRenderer = createRecovery({
+  clock: systemClock,
+  canReload: () => !isQuitting() && getPage() !== null,
+  reload: () => getPage()?.reload(),
+  askPerson,
+  quit,
+})
+
+function onPageGone({ reason, exitCode }: RenderProcessGoneDetails) {
+  void runSteps('renderer gone', WHEN_GONE)
+  if (!isRendererCrash(reason)) return
+  void runSteps('renderer gone', WHEN_CRASHED)
+  writeCrashReport({ kind: 'render-process-gone', message: `renderer gone: ${reason}`, details: { reason, exitCode } })
+  recoverRenderer(reason)
+}
+
+/** Lets go of what a page held when it crashes, hangs or is replaced, and brings a crashed one back. */
+export function watchForPageLoss(window: BrowserWindow): void {
+  const page = window.webContents
+  page.on('render-process-gone', (_event, details) => onPageGone(details))
+  page.on('unresponsive', () => writeCrashReport({ kind: 'unresponsive', message: 'renderer became unresponsive' }))
+  page.on('did-fail-load', (_event, _code, _description, _url, isMainFrame) => {
+    if (isMainFrame) releaseScreenAwake()
+  })
+  page.on('did-navigate', () => {
+    const showedLinkCode = noteMainDocumentGone()
+    if (showedLinkCode && !window.isDestroyed()) window.setContentProtection(false)
+    releaseScreenAwake()
+  })
+  window.on('closed', releaseScreenAwake)
+}

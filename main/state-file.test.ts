@@ -1,0 +1,32 @@
+import { mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { deleteStateFile, readStateFile, writeStateFile } from './state-file.ts'
+import { testFolder } from './test-folder.ts'
+
+test('an absent file and an unreadable one are told apart', async () => {
+  const dir = testFolder()
+  expect(await readStateFile(join(dir, 'none.json'))).toEqual({ at: 'absent' })
+  expect(await readStateFile(dir)).toMatchObject({ at: 'unreadable' })
+})
+
+test('what an interrupted write left neither opens the next file to others nor outlives a delete', async () => {
+  const dir = testFolder()
+  const path = join(dir, 'state.json')
+  writeFileSync(`${path}.tmp`, 'half', { mode: 0o644 })
+  await writeStateFile(path, 'whole')
+  expect(await readStateFile(path)).toEqual({ at: 'text', text: 'whole' })
+  if (process.platform !== 'win32') expect(statSync(path).mode & 0o777).toBe(0o600)
+
+  writeFileSync(`${path}.tmp`, 'half')
+  await deleteStateFile(path)
+  expect(readdirSync(dir)).toEqual([])
+})
+
+test('a write that fails leaves the old text', async () => {
+  const path = join(testFolder(), 'state.json')
+  await writeStateFile(path, 'old')
+  mkdirSync(`${path}.tmp`)
+  await expect(writeStateFile(path, 'new')).rejects.toThrow()
+  expect(await readStateFile(path)).toEqual({ at: 'text', text: 'old' })
+})
