@@ -1,0 +1,24 @@
+// The connection calls the host and the slices through these: their failures are logged, and stop nothing.
+
+const logFailure = (what: string, error: unknown) => console.warn(`[gateway] ${what} failed`, error)
+
+export function guarded(what: string, run: () => void): void {
+  try {
+    run()
+  } catch (error) {
+    logFailure(what, error)
+  }
+}
+
+/** Null for a failure, and for no answer. */
+export async function guardedAnswer<Answer>(
+  what: string,
+  ask: () => Promise<Answer> | undefined,
+): Promise<Answer | null> {
+  try {
+    return (await ask()) ?? null
+  } catch (error) {
+    logFailure(what, error)
+    return null
+  }
+}

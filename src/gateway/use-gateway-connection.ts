@@ -1,0 +1,33 @@
+import { useEffect, useMemo } from 'react'
+import { useLatest } from '../state/latest.ts'
+import { useOnce, useStore } from '../state/store.ts'
+import { createGatewayChannel, type GatewayChannel } from './channel.ts'
+import { createGatewayConnection } from './connection.ts'
+import type { ConnectionApi } from './connection-context.ts'
+import type { ConnectionHost } from './connection-host.ts'
+import type { GatewayEnvironment } from './socket.ts'
+
+export interface ConnectionOptions extends ConnectionHost {
+  serverUrl: string | null
+  /** Raised at every sign-in and every sign-out by the person. */
+  authEpoch: number
+  /** Read at the first draw only. */
+  environment?: GatewayEnvironment
+}
+
+export const useGatewayChannel = (): GatewayChannel => useOnce(createGatewayChannel)
+
+/** Connects afresh for each address and sign-in. The answer stays the same object until one of its fields changes. */
+export function useGatewayConnection(channel: GatewayChannel, options: ConnectionOptions): ConnectionApi {
+  const { serverUrl, authEpoch, environment } = options
+  const host = useLatest(options)
+  const connection = useOnce(() => createGatewayConnection(channel, () => host.current, environment))
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new sign-in starts a new epoch at the same address
+  useEffect(() => connection.startEpoch(serverUrl), [connection, serverUrl, authEpoch])
+  useEffect(() => connection.stop, [connection])
+
+  const state = useStore(connection.state)
+  const { getIceServers, getSessionId } = connection
+  return useMemo(() => ({ ...state, getIceServers, getSessionId }), [state, getIceServers, getSessionId])
+}
