@@ -1,0 +1,54 @@
+import { type ByKey, withKey } from '../state/records.ts'
+import { createStore, type Store } from '../state/store.ts'
+import { type Badges, markedRead, NO_BADGES, type ServerCounts, sentReadsToKeep, withServerCounts } from './counters.ts'
+
+/** Which conversation of a chat slice is being read, what is unread in the others, and what the server was told. */
+export interface Reading {
+  badges: Store<Badges>
+  setActive(key: string | null): void
+  /** The conversation that was active last, which a reconnect loads again. */
+  openKey(): string | null
+  /** Active in a window that has the focus. */
+  isOnScreen(key: string): boolean
+  markRead(key: string): void
+  /** Reports a read unless the server was already told of a later one. */
+  sendRead(key: string, upToTs: number): void
+  onServerCounts(listed: readonly ServerCounts[]): void
+  reset(): void
+}
+
+export function createReading(isFocused: () => boolean, reportRead: (key: string, upToTs: number) => void): Reading {
+  const badges = createStore(NO_BADGES)
+  let active: string | null = null
+  let open: string | null = null
+  let sentReads: ByKey<number> = {}
+
+  const isOnScreen = (key: string) => key === active && isFocused()
+
+  return {
+    badges,
+    setActive(key) {
+      active = key
+      open = key ?? open
+    },
+    openKey: () => open,
+    isOnScreen,
+    markRead: (key) => badges.set(markedRead(badges.get(), key)),
+    sendRead(key, upToTs) {
+      if (upToTs <= (sentReads[key] ?? 0)) return
+      sentReads = withKey(sentReads, key, upToTs)
+      reportRead(key, upToTs)
+    },
+    onServerCounts(listed) {
+      sentReads = sentReadsToKeep(sentReads, new Set(listed.filter(({ unread }) => unread).map(({ id }) => id)))
+      const offScreen = listed.filter(({ id }) => !isOnScreen(id))
+      badges.set(withServerCounts(badges.get(), offScreen))
+    },
+    reset() {
+      active = null
+      open = null
+      sentReads = {}
+      badges.set(NO_BADGES)
+    },
+  }
+}

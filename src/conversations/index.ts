@@ -1,0 +1,4 @@
+export { ConversationsContext, useConversationsApi } from './context.ts'
+export { createConversationSync } from './conversation-sync.ts'
+export type { ConversationSyncOptions, ConversationsApi, MuteSink } from './types.ts'
+export { useConversationSync } from './use-conversation-sync.ts'

@@ -1,0 +1,33 @@
+import { act, renderHook } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import type { MuteSink } from './types.ts'
+import { useConversationSync } from './use-conversation-sync.ts'
+
+function setUp() {
+  const send = vi.fn(() => true)
+  const unregister = vi.fn()
+  const muteSink = { applyAll: vi.fn(), applyOne: vi.fn(), register: vi.fn<MuteSink['register']>(() => unregister) }
+  return { send, unregister, muteSink, ...renderHook(() => useConversationSync({ send, muteSink })) }
+}
+
+test('the list is unknown until the server sends it, even an empty one, and again after a reset', () => {
+  const { result } = setUp()
+  act(() => result.current.handle({ type: 'conversation-list', conversations: [] }))
+  expect(result.current.api.conversationList).toEqual([])
+  act(result.current.reset)
+  expect(result.current.api.conversationList).toBeNull()
+})
+
+test('mutes travel both ways for as long as the slice is mounted', () => {
+  const { result, unmount, send, muteSink, unregister } = setUp()
+  const mute = { convoId: 'ada', mutedUntil: 5 }
+  act(() => result.current.handle({ type: 'conversation-list', conversations: [], mutes: [mute] }))
+  result.current.handle({ type: 'conversation-muted', convoId: 'ben', mutedUntil: 0 })
+  expect([muteSink.applyAll.mock.calls, muteSink.applyOne.mock.calls]).toEqual([[[[mute]]], [['ben', 0]]])
+
+  muteSink.register.mock.lastCall?.[0]('ada', 5)
+  expect(send.mock.calls).toEqual([[{ type: 'conversation-mute', ...mute }]])
+  expect(unregister).not.toHaveBeenCalled()
+  unmount()
+  expect(unregister).toHaveBeenCalledOnce()
+})

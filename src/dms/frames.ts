@@ -1,0 +1,142 @@
+import type { ChatMessage, ServerFrame, ServerFrameOf } from '../../shared/frames/index.ts'
+import type { Chat } from '../chat/chat.ts'
+import { mentionsRecounted, readElsewhere } from '../chat/counters.ts'
+import { isNewestPage } from '../chat/history.ts'
+import { keptIfEqual } from '../chat/identity.ts'
+import { editPingsMe, isMentionOf } from '../chat/mentions.ts'
+import { applyEditedFrame, applyReaction, changeMessage, findDmConv, findMessage } from '../chat/message-changes.ts'
+import { advanceReadCursor, markDelivered, type ReadCursor, readCursorFromHistory } from '../chat/receipts.ts'
+import { isSecretDmFrame } from '../chat/secret-frames.ts'
+import { withMessagesChanged, withPinChange, withPins } from '../chat/threads.ts'
+import { type ByKey, withKey } from '../state/records.ts'
+import type { Store } from '../state/store.ts'
+import type { DmSyncOptions } from './types.ts'
+
+export interface Dms {
+  chat: Chat
+  cursors: Store<ByKey<ReadCursor>>
+  options(): DmSyncOptions
+}
+
+export function handleDmFrame(dms: Dms, frame: ServerFrame): void {
+  if (isSecretDmFrame(frame)) return
+  const { chat } = dms
+  switch (frame.type) {
+    case 'auth-ok':
+      // Every server echoes the nonces of direct messages.
+      chat.onAuthOk({ echoesNonces: true, canJump: frame.features?.jumpToMessage === true })
+      break
+    case 'friend-list':
+      onFriendList(dms, frame)
+      break
+    case 'conversation-list':
+      chat.onServerCounts(frame.conversations.filter(({ kind }) => kind === 'dm'))
+      break
+    case 'read-elsewhere':
+      onReadElsewhere(dms, frame)
+      break
+    case 'dm':
+      onMessage(dms, frame.message)
+      break
+    case 'dm-rejected':
+      chat.pending.onRejected(frame.clientNonce, frame.reason)
+      break
+    case 'dm-typing':
+      chat.typing.set(frame.fromUserId, frame.isTyping)
+      break
+    case 'dm-history':
+      onHistory(dms, frame)
+      break
+    case 'dm-receipt':
+      onReceipt(dms, frame)
+      break
+    case 'dm-edited':
+      onEdited(dms, frame)
+      break
+    case 'dm-deleted':
+      chat.onDeleted(holderOf(dms, frame.messageId), frame.messageId)
+      break
+    case 'dm-reaction':
+      changeHeld(dms, frame.messageId, (message) => applyReaction(message, frame))
+      break
+    case 'dm-pinned':
+      chat.threads.update((threads) => withPinChange(threads, frame.withUserId, frame))
+      break
+    case 'dm-pins':
+      chat.threads.update((threads) => withPins(threads, frame.withUserId, frame.messages))
+  }
+}
+
+const selfIdOf = ({ options }: Dms) => options().selfIdRef.current
+
+const friendName = ({ options }: Dms, userId: string) =>
+  options().friendsRef.current.find((friend) => friend.userId === userId)?.displayName ?? 'Friend'
+
+/** A pinned message may be held only among the pins. */
+function holderOf({ chat }: Dms, messageId: string): string | null {
+  const { messages, pins } = chat.threads.get()
+  return findDmConv(messages, messageId) ?? findDmConv(pins, messageId)
+}
+
+/** Answers the changed message, if a thread holds it. */
+function changeHeld(dms: Dms, messageId: string, change: (message: ChatMessage) => ChatMessage) {
+  const { threads } = dms.chat
+  const key = holderOf(dms, messageId)
+  if (key === null) return undefined
+  threads.set(withMessagesChanged(threads.get(), key, (list) => changeMessage(list, messageId, change)))
+  return findMessage(threads.get().messages[key], messageId)
+}
+
+function onFriendList({ chat }: Dms, { friends }: ServerFrameOf<'friend-list'>) {
+  const friendIds = new Set(friends.map((friend) => friend.userId))
+  chat.keepOnly((key) => friendIds.has(key))
+}
+
+function onReadElsewhere({ chat, options }: Dms, read: ServerFrameOf<'read-elsewhere'>) {
+  if (read.kind !== 'dm') return
+  chat.reading.badges.update((badges) => readElsewhere(badges, read))
+  options().onReadElsewhere?.(read.id, read.upToTs)
+}
+
+function onMessage(dms: Dms, message: ChatMessage) {
+  const selfId = selfIdOf(dms)
+  const friendId = message.fromUserId === selfId ? message.toUserId : message.fromUserId
+  if (friendId === undefined) return
+  const mentionsMe = isMentionOf(message, selfId)
+  const isNews = dms.chat.onMessage(friendId, message, mentionsMe)
+  if (!isNews) return
+  const name = friendName(dms, friendId)
+  dms.options().onDirectMessage?.(message, message.ai ? `${name} (AI)` : name, mentionsMe)
+}
+
+function onHistory({ chat, cursors }: Dms, page: ServerFrameOf<'dm-history'>) {
+  chat.onPage(page.withUserId, page)
+  if (!isNewestPage(page)) return
+  // This may move the cursor back: the friend may have turned read receipts off.
+  const cursor = readCursorFromHistory(page.readUpTo, page.readAt)
+  cursors.update((held) => withKey(held, page.withUserId, keptIfEqual(held[page.withUserId], cursor)))
+}
+
+function onReceipt(dms: Dms, { byUserId, state, upToTs, readAt }: ServerFrameOf<'dm-receipt'>) {
+  const { chat, cursors } = dms
+  if (state === 'read') {
+    cursors.update((held) => advanceReadCursor(held, byUserId, upToTs, readAt))
+    return
+  }
+  chat.threads.update((held) =>
+    withMessagesChanged(held, byUserId, (list) => markDelivered(list, selfIdOf(dms), upToTs)),
+  )
+}
+
+function onEdited(dms: Dms, edit: ServerFrameOf<'dm-edited'>) {
+  const { chat, options } = dms
+  const edited = changeHeld(dms, edit.messageId, (message) => applyEditedFrame(message, edit))
+
+  const { fromUserId: authorId = edited?.fromUserId, mentionUnread } = edit
+  if (authorId !== undefined && mentionUnread !== undefined) {
+    chat.reading.badges.update((badges) => mentionsRecounted(badges, authorId, mentionUnread))
+  }
+  if (edited && editPingsMe(edit, edited.fromUserId, selfIdOf(dms)) && !chat.isViewed(edited.fromUserId)) {
+    options().onDirectMessage?.(edited, friendName(dms, edited.fromUserId), true)
+  }
+}

@@ -1,0 +1,5 @@
+export { BlockedIdsContext, FriendsContext, useBlockedIds, useFriendsApi } from './context.ts'
+export { createFriendSync } from './friend-sync.ts'
+export { blockedIdsOf, NO_BLOCKED } from './lists.ts'
+export type { FriendSyncOptions, FriendsApi, FriendsState } from './types.ts'
+export { type FriendSlice, useFriendSync } from './use-friend-sync.ts'
