@@ -1,0 +1,28 @@
+import { SK } from './keys.ts'
+import { finite, flag, oneOf, recordOf } from './readers.ts'
+import { mergeStored, readStored } from './storage.ts'
+
+const RETENTION_PICKS = ['30d', '1d', 'direct'] as const
+
+export type MediaRetentionPick = (typeof RETENTION_PICKS)[number]
+
+export const DEFAULT_MEDIA_RETENTION: MediaRetentionPick = '30d'
+export const DEFAULT_AUTO_DOWNLOAD_FROM_FRIENDS = true
+
+export interface MediaPrefs {
+  autoDownloadFromFriends: boolean
+  /** 0 keeps downloaded copies for ever. */
+  autoCleanupDays: number
+  defaultRetention: MediaRetentionPick
+}
+
+const mediaPrefs = recordOf<MediaPrefs>({
+  autoDownloadFromFriends: flag(DEFAULT_AUTO_DOWNLOAD_FROM_FRIENDS),
+  autoCleanupDays: (stored) => Math.max(0, Math.floor(finite(stored) ?? 0)),
+  defaultRetention: oneOf(RETENTION_PICKS, DEFAULT_MEDIA_RETENTION),
+})
+
+export const DEFAULT_MEDIA_PREFS = mediaPrefs(undefined)
+
+export const loadMediaPrefs = () => readStored(SK.mediaPrefs, mediaPrefs)
+export const saveMediaPrefs = (changes: Partial<MediaPrefs>) => mergeStored(SK.mediaPrefs, changes)
