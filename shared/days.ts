@@ -27,3 +27,18 @@ export function dayLabel(ts: number, todayStart: number): string {
     year: date.getFullYear() === new Date(todayStart).getFullYear() ? undefined : 'numeric',
   })
 }
+
+export const shortDate = (ts: number): string =>
+  new Date(ts).toLocaleDateString(undefined, { year: 'numeric', month: 'short', day: 'numeric' })
+
+/** "Last seen 5m ago". Counts whole units of elapsed time: "yesterday" is 24 to 47 hours ago, not the calendar day. */
+export function relativeSince(prefix: string, ts: number, now = Date.now()): string {
+  const minutes = Math.floor((now - ts) / 60_000)
+  const hours = Math.floor(minutes / 60)
+  const days = Math.floor(hours / 24)
+  if (minutes < 1) return `${prefix} just now`
+  if (hours < 1) return `${prefix} ${minutes}m ago`
+  if (days < 1) return `${prefix} ${hours}h ago`
+  if (days === 1) return `${prefix} yesterday`
+  return days < 7 ? `${prefix} ${days}d ago` : `${prefix} on ${shortDate(ts)}`
+}

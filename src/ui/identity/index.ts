@@ -1,0 +1,7 @@
+export { activeCustomStatus, customStatusLabel } from '../../../shared/custom-status.ts'
+export { Avatar } from './Avatar.tsx'
+export { AVATAR_PRESETS, type AvatarPresetId, autoAvatarGrad, avatarGrad, resolveAvatarGrad } from './accents.ts'
+export { PresenceDot, presenceLabel, STATUS_LABEL } from './PresenceDot.tsx'
+export { UnreadBadge, type UnreadTally, unreadBadgeText, unreadSpoken } from './UnreadBadge.tsx'
+export { isPresent, lastSeenLabel, presenceRank, presenceSubLabel, RANK } from './presence-labels.ts'
+export { useActiveStatus } from './use-active-status.ts'

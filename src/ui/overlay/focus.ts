@@ -1,0 +1,40 @@
+const POPOVER_FOCUSABLE =
+  ':is(button, input, select, textarea):not(:disabled), a[href], [tabindex]:not([tabindex="-1"])'
+
+export const queryAll = (root: Element, selector: string): HTMLElement[] => [
+  ...root.querySelectorAll<HTMLElement>(selector),
+]
+
+export function isFocusDropped(page: Document = document): boolean {
+  const focused = page.activeElement
+  return !focused || focused === page.body || !focused.isConnected
+}
+
+/** For a step that may have removed what had the focus: moves it only if so. */
+export function focusIfDropped(element: HTMLElement | null | undefined): void {
+  if (element && isFocusDropped(element.ownerDocument)) element.focus()
+}
+
+export const canTakeFocusBack = (element: Element | null): element is HTMLElement =>
+  element instanceof HTMLElement &&
+  element !== element.ownerDocument.body &&
+  element.isConnected &&
+  !element.matches(':disabled')
+
+const isNamedRadio = (element: Element | null | undefined): element is HTMLInputElement =>
+  element instanceof HTMLInputElement && element.type === 'radio' && element.name !== ''
+
+export const sameRadioGroup = (a: Element | null | undefined, b: Element | null | undefined): boolean =>
+  isNamedRadio(a) && isNamedRadio(b) && a.name === b.name && a.form === b.form
+
+export const tabStops = (root: Element): HTMLElement[] => onePerRadioGroup(queryAll(root, POPOVER_FOCUSABLE))
+
+/** A radio group is one Tab stop: its selected radio, else its first. */
+export function onePerRadioGroup(candidates: HTMLElement[]): HTMLElement[] {
+  const radios = candidates.filter(isNamedRadio)
+  const stopOfGroup = (radio: HTMLInputElement) => {
+    const group = radios.filter((other) => sameRadioGroup(radio, other))
+    return group.find((other) => other.checked) ?? group[0]
+  }
+  return candidates.filter((candidate) => !isNamedRadio(candidate) || stopOfGroup(candidate) === candidate)
+}

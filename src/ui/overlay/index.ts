@@ -1,0 +1,27 @@
+export { type Anchor, anchorElement, isPoint, type PointAnchor, pointAnchor, usePointAnchor } from './anchor.ts'
+export {
+  addBackLayer,
+  BACK_INPUT_ATTR,
+  type BackState,
+  backState,
+  backViaKeyboard,
+  goBack,
+  type HistoryNavigator,
+  notifyBackChanged,
+  setHistoryNavigator,
+  useBackLayer,
+  useBackState,
+} from './back.ts'
+export { bare, installBackInputs } from './back-inputs.ts'
+export type { BackRank } from './back-stack.ts'
+export { focusIfDropped } from './focus.ts'
+export { isComposing, isPasteChord, isTextEntry } from './keys.ts'
+export { Layer } from './Layer.tsx'
+export { ContextMenu, Menu, MenuChip, MenuChips, MenuItem, MenuSeparator, MenuTitle } from './Menu.tsx'
+export { Modal, type ModalProps } from './Modal.tsx'
+export { useMenuKeyboard } from './menu-keyboard.ts'
+export { closeAllPopovers, closePopoversBehind } from './open-popovers.ts'
+export { Popover, type PopoverProps } from './Popover.tsx'
+export { OPEN_POPOVER_TRIGGER, popoverTriggerAria, useContextMenu, usePopover } from './triggers.ts'
+export { setReservedKeyTest, useTypeToFocus } from './type-to-focus.ts'
+export type { DismissOptions } from './use-dismiss.ts'

@@ -1,0 +1,48 @@
+import { type RefObject, useEffect } from 'react'
+import { useStable } from '../../state/latest.ts'
+import { listen } from './events.ts'
+import { isComposing, isPasteChord, isTextEntry } from './keys.ts'
+
+const OVERLAY_ANCESTORS =
+  '[role="menu"], [role="dialog"], [role="alertdialog"], .modal-backdrop, .media-lightbox-backdrop'
+const APP_MODALS = '.modal-backdrop, .media-lightbox-backdrop, .control-surface'
+
+let isReservedKey: ((code: string) => boolean) | null = null
+
+/** Tells which physical keys are bound to something else, so that a push-to-talk key never moves the focus. */
+export function setReservedKeyTest(test: (code: string) => boolean): () => void {
+  isReservedKey = test
+  return () => {
+    if (isReservedKey === test) isReservedKey = null
+  }
+}
+
+function startsAMessage(event: KeyboardEvent): boolean {
+  if (event.defaultPrevented || event.key.length !== 1 || event.key === ' ' || event.metaKey) return false
+  // Ctrl with Alt is AltGr, which types characters.
+  if (event.ctrlKey !== event.altKey && !isPasteChord(event)) return false
+  return !isComposing(event) && !isReservedKey?.(event.code)
+}
+
+interface Scene {
+  root: Element | null
+  activeElement: Element | null
+  doc: Document
+}
+
+function isThreadInFront({ root, activeElement, doc }: Scene): boolean {
+  if (isTextEntry(activeElement) || activeElement?.closest(OVERLAY_ANCESTORS)) return false
+  if (doc.querySelector(APP_MODALS) || !root?.getClientRects().length) return false
+  return doc.fullscreenElement?.contains(root) ?? true
+}
+
+const shouldFocusComposer = (event: KeyboardEvent, scene: Scene) => startsAMessage(event) && isThreadInFront(scene)
+
+/** Typing anywhere starts a message. The key isn't cancelled, so it lands in the composer that now has the focus. */
+export function useTypeToFocus(thread: { rootRef: RefObject<Element | null>; focusComposer(): void }): void {
+  const onKeyDown = useStable((event: KeyboardEvent) => {
+    const scene = { root: thread.rootRef.current, activeElement: document.activeElement, doc: document }
+    if (shouldFocusComposer(event, scene)) thread.focusComposer()
+  })
+  useEffect(() => listen(window, 'keydown', onKeyDown), [onKeyDown])
+}

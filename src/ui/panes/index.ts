@@ -1,0 +1,8 @@
+export { CommunityNoChannels, EmptyState } from './EmptyState.tsx'
+export { ErrorBoundary } from './ErrorBoundary.tsx'
+export { LazyIsland } from './LazyIsland.tsx'
+export { PaneSeam } from './PaneSeam.tsx'
+export { COMMUNITY_RAIL_W, PANES, paneStyle } from './pane-sizes.ts'
+export { QrCode } from './QrCode.tsx'
+export { getSidebarCollapsed, setSidebarCollapsed, useSidebarCollapsed } from './sidebar.ts'
+export { type Seam, usePaneSize } from './use-pane-size.ts'

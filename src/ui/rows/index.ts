@@ -1,0 +1,6 @@
+export { SettingsList, SettingsListItem } from './SettingsList.tsx'
+export { SettingsMasterDetail } from './SettingsMasterDetail.tsx'
+export { SettingsActions, SettingsChip, SettingsNote, SettingsRetry } from './SettingsNote.tsx'
+export { SettingsNestedRow, SettingsRow, SettingsSection } from './SettingsRow.tsx'
+export { type SaveInterrupt, type SaveMessage, SettingsSaveBar } from './SettingsSaveBar.tsx'
+export { SettingsTriState, type TriState } from './SettingsTriState.tsx'
