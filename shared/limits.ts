@@ -9,3 +9,6 @@ export const MAX_P2P_FILE_BYTES = 4 * 2 ** 30
 export const MAX_DIRECT_FILE_BYTES = MAX_P2P_FILE_BYTES
 /** How long a call keeps the place of someone who restarts for an update. */
 export const UPDATE_RECONNECT_HOLD_MS = 5 * 60_000
+export const MIN_DISPLAY_NAME_LEN = 2
+export const MAX_DISPLAY_NAME_LEN = 32
+export const MIN_PASSWORD_LEN = 8

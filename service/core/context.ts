@@ -1,0 +1,31 @@
+import type { Clock } from '../../shared/clock.ts'
+import type { IceServer, ServerFeatures } from '../../shared/frames/index.ts'
+import type { Domain } from './domain.ts'
+import type { Peer } from './peers.ts'
+import type { Store } from './store.ts'
+
+export interface Settings {
+  joinToken: string
+  /** Whether a new account must open the mailed link before it can sign in. */
+  requireVerification: boolean
+  /** scrypt's N, a power of two. */
+  passwordCost: number
+  minVersion: string | null
+  features: ServerFeatures
+  iceServers: IceServer[]
+}
+
+/** One running service, as every domain sees it. */
+export interface Context {
+  settings: Settings
+  domains: readonly Domain[]
+  store: Store
+  peers: Set<Peer>
+  clock: Clock
+  /** For ids and handle numbers, so that a seeded run repeats. Never for secrets. */
+  random(): number
+  log(line: string): void
+}
+
+export const newId = (ctx: Context, prefix: string): string =>
+  prefix + Array.from({ length: 14 }, () => Math.floor(ctx.random() * 36).toString(36)).join('')

@@ -1,0 +1,59 @@
+import { errorText } from '../../shared/errors.ts'
+import { isRecord, parseJson } from '../../shared/json.ts'
+import { MAX_FRAME_BYTES } from '../../shared/limits.ts'
+import type { Context } from './context.ts'
+import { dismiss, type Peer } from './peers.ts'
+
+/** The way to one client: a WebSocket, or a test's two functions. */
+export interface Wire {
+  send(text: string): void
+  close(): void
+}
+
+/** The gateway's end of a wire. */
+export interface Link {
+  receive(text: string): void
+  /** Ends the link from either side; a second call does nothing. */
+  close(): void
+}
+
+const FRAME_TYPE = /^[a-z0-9-]{1,64}$/
+
+export function createGateway(ctx: Context): (wire: Wire) => Link {
+  const handlers = new Map(ctx.domains.flatMap(({ frames = [] }) => frames.map((handler) => [handler.type, handler])))
+
+  function dispatch(peer: Peer, frame: unknown) {
+    const type = isRecord(frame) ? frame.type : undefined
+    if (typeof type !== 'string' || !FRAME_TYPE.test(type)) return ctx.log('ignored a frame without a type')
+    try {
+      const outcome = handlers.get(type)?.take(ctx, peer, frame) ?? 'unknown type'
+      if (outcome !== 'handled') ctx.log(`ignored "${type}": ${outcome}`)
+      else if (type !== 'ping') ctx.store.saveSoon()
+    } catch (error) {
+      ctx.log(`"${type}" failed: ${errorText(error)}`)
+    }
+  }
+
+  return (wire) => {
+    const peer: Peer = {
+      send(frame) {
+        if (ctx.peers.has(peer)) wire.send(JSON.stringify(frame))
+      },
+      close() {
+        if (!ctx.peers.delete(peer)) return
+        dismiss(ctx, peer)
+        ctx.store.saveSoon()
+        wire.close()
+      },
+    }
+    ctx.peers.add(peer)
+    return {
+      close: peer.close,
+      receive(text) {
+        if (!ctx.peers.has(peer)) return
+        if (Buffer.byteLength(text) > MAX_FRAME_BYTES) peer.close()
+        else dispatch(peer, parseJson(text))
+      },
+    }
+  }
+}

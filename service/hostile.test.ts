@@ -1,0 +1,118 @@
+import { get } from 'node:http'
+import { expect, test } from 'vitest'
+import type { ClientFrame } from '../shared/frames/index.ts'
+import { MAX_FRAME_BYTES } from '../shared/limits.ts'
+import { DOMAINS } from './domains.ts'
+import { scene } from './testing/scene.ts'
+
+const attacksOn = (messageId: string, userId: string): ClientFrame[] => [
+  { type: 'dm-edit', messageId, newBody: 'changed' },
+  { type: 'dm-delete', messageId },
+  { type: 'dm-react', messageId, emoji: '👎', add: true },
+  { type: 'dm-pin', messageId, pinned: true },
+  { type: 'message-full-req', ref: `dm:${userId}`, messageId },
+  { type: 'dm-history-req', withUserId: userId, aroundId: messageId },
+  { type: 'dm-pins-req', withUserId: userId },
+  { type: 'dm-read', withUserId: userId, upToTs: 8e15 },
+  { type: 'dm-typing', toUserId: userId, isTyping: true },
+  { type: 'dm-send', toUserId: userId, body: 'hello', replyToId: messageId },
+  { type: 'profile-request', userId },
+]
+
+test.each(['nobody', 'a stranger', 'a former friend'])('%s reads and changes nothing of a thread', async (who) => {
+  const { service, ada, ben, eve, device, hello } = await scene()
+  const { id } = service.post(ben.id, ada.id, 'secret')
+  const attacker = who === 'nobody' ? await hello() : await device(who === 'a stranger' ? eve : ben)
+  attacker.send({ type: 'friend-remove', userId: ada.id })
+  await attacker.take()
+  const victim = await device(ada)
+  const before = service.thread(ada.id, ben.id)
+
+  for (const frame of attacksOn(id, ada.id)) attacker.send(frame)
+  expect(JSON.stringify(await attacker.take())).not.toMatch(/secret|Ada/)
+  expect(await victim.take()).toEqual([])
+  expect(service.thread(ada.id, ben.id)).toEqual(before)
+})
+
+test('a friend can’t forge a sender or a time, quote another thread, or change the other’s words', async () => {
+  const { service, ada, ben, eve, device, clock } = await scene()
+  service.makeFriends(ada.id, eve.id)
+  const elsewhere = service.post(ben.id, ada.id, 'secret')
+  const hers = service.post(ada.id, eve.id, 'my words')
+  const attacker = await device(eve)
+  clock.advance(5)
+  const forged = { id: 'x', fromUserId: ada.id, ts: 1, pinnedAt: 1, ai: {}, replyToId: elsewhere.id }
+  const mentions = [{ userId: ada.id, name: 'Ada', admin: true }]
+  attacker.sendRaw({ type: 'dm-send', toUserId: ada.id, body: '@Ada', mentions, ...forged })
+  attacker.send({ type: 'dm-edit', messageId: hers.id, newBody: 'not my words' })
+  attacker.send({ type: 'dm-delete', messageId: hers.id })
+  await attacker.take()
+
+  const [first, second] = service.thread(ada.id, eve.id)
+  expect(first?.body).toBe('my words')
+  expect(second).toEqual({
+    id: expect.not.stringMatching(/^x$/),
+    fromUserId: eve.id,
+    toUserId: ada.id,
+    body: '@Ada',
+    ts: clock.now(),
+    mentions: [{ userId: ada.id, name: 'Ada' }],
+  })
+})
+
+test('no rubbish in any field of any frame or request makes a handler fail or closes the socket', async () => {
+  const { service, ada, ben, device, log, post } = await scene()
+  const client = await device(ada)
+  const { id: messageId } = service.post(ada.id, ben.id, 'hi')
+  const sound = {
+    ...Object.fromEntries(['userId', 'toUserId', 'withUserId', 'convoId'].map((name) => [name, ben.id])),
+    ...Object.fromEntries(['accept', 'add', 'pinned', 'hidden', 'enabled', 'isTyping'].map((name) => [name, true])),
+    ...Object.fromEntries(
+      `body newBody bio reason ref username displayName discriminator accent zone sessionId clientNonce replyToId
+      aroundId token code email password`
+        .split(/\s+/)
+        .map((name) => [name, 'text']),
+    ),
+    ...{ messageId, emoji: '👍', status: 'busy', mentions: [], upToTs: 1, before: 1, mutedUntil: 1, busyUntil: 1 },
+  }
+  const rubbish = [undefined, null, -1, 1e308, '', '__proto__', '\ud800', [null], [{}], { text: 1 }]
+  const bodies = Object.keys(sound).flatMap((name) => rubbish.map((value) => ({ ...sound, [name]: value })))
+
+  for (const raw of ['', '{', 'null', '[]', '{"type":{}}', '{"type":"constructor"}', Uint8Array.of(255)])
+    client.sendRaw(raw)
+  for (const type of ['group-send', ...DOMAINS.flatMap(({ frames = [] }) => frames.map((each) => each.type))]) {
+    service.makeFriends(ada.id, ben.id)
+    if (type !== 'ping') for (const body of bodies) client.sendRaw({ ...body, type })
+    await client.take()
+  }
+  const paths = DOMAINS.flatMap(({ routes = [] }) => routes).filter(({ method }) => method === 'POST')
+  for (const { path } of paths.filter((route) => route.path !== '/auth/reset')) {
+    for (const value of rubbish) {
+      expect((await post(path, value)).status).toBe(400)
+      await post(path, { token: value, email: value, password: value, code: value, report: value })
+    }
+  }
+  expect(log.filter((line) => !line.startsWith('ignored'))).toEqual([])
+  expect(log).toContain('ignored "group-send": unknown type')
+})
+
+test('a frame one byte over the cap closes its socket and no other', async () => {
+  const { ada, device } = await scene()
+  const [client, other] = [await device(ada), await device(ada)]
+  client.sendRaw('x'.repeat(MAX_FRAME_BYTES))
+  await client.take()
+  client.sendRaw('x'.repeat(MAX_FRAME_BYTES + 1))
+  await client.closed
+  expect(await other.take()).toEqual([])
+})
+
+test('a web page can’t read the mailbox, and a huge request is refused', async () => {
+  const { service, post } = await scene()
+  const mailbox = `${service.httpUrl}/mailbox`
+  const status = await new Promise((resolve) =>
+    get(mailbox, { headers: { host: 'rebound.example' } }, (response) => resolve(response.resume().statusCode)),
+  )
+  expect(status).toBe(403)
+  expect((await fetch(mailbox)).headers.has('access-control-allow-origin')).toBe(false)
+  expect((await post('/auth/login', 'x'.repeat(3 * 2 ** 20))).status).toBe(413)
+})

@@ -1,0 +1,61 @@
+// The service for tests, in their own process and with every means to misbehave. `main.ts` runs it for people.
+import type { Link, Wire } from './core/gateway.ts'
+import { type Listener, listen } from './core/listen.ts'
+import { type CoreOptions, createCore } from './create.ts'
+import { type Controls, createControls } from './testing/controls.ts'
+import { type Faults, withFaults } from './testing/faults.ts'
+
+export type { Link, Wire } from './core/gateway.ts'
+export type { TestAccount } from './testing/controls.ts'
+
+export interface MemoryService extends Controls {
+  faults: Faults
+  /** A connection without a socket; null when refused. `wire` is called at once: answer from it only later. */
+  connect(wire: Wire): Link | null
+}
+
+export interface Service extends MemoryService {
+  /** The address to give a client: ws://127.0.0.1:<port> */
+  url: string
+  httpUrl: string
+  port: number
+  /** Cuts every connection, frees the port and saves. The state stays, for `reopen`. */
+  close(): Promise<void>
+  /** Comes back on the same port. */
+  reopen(): Promise<void>
+}
+
+function assemble(options: CoreOptions) {
+  const core = createCore({ passwordCost: 16, ...options })
+  const { front, faults } = withFaults(core.ctx, core.front)
+  const service: MemoryService = {
+    ...createControls(core.ctx),
+    faults,
+    connect: (wire) => front.accept()?.(wire) ?? null,
+  }
+  return { service, front, store: core.ctx.store }
+}
+
+/** With a manual clock and a seeded `random`, a run on it repeats exactly. */
+export const createMemoryService = (options: CoreOptions = {}): MemoryService => assemble(options).service
+
+export async function startService({ port = 0, ...options }: CoreOptions & { port?: number } = {}): Promise<Service> {
+  const { service, front, store } = assemble(options)
+  const first = await listen(front, port)
+  let listener: Listener | undefined = first
+  return {
+    ...service,
+    url: `ws://127.0.0.1:${first.port}`,
+    httpUrl: `http://127.0.0.1:${first.port}`,
+    port: first.port,
+    async close() {
+      const closing = listener?.close()
+      listener = undefined
+      await closing
+      store.flush()
+    },
+    async reopen() {
+      listener ??= await listen(front, first.port)
+    },
+  }
+}

@@ -1,0 +1,65 @@
+// A bare client on a real socket: the other person in a test, or an attacker.
+import { once } from 'node:events'
+import { WebSocket } from 'ws'
+import type { ClientFrame, HelloFrame, ServerFrame, ServerFrameOf } from '../../shared/frames/index.ts'
+import { JOIN_TOKEN } from '../../shared/server.ts'
+
+export interface TestClient {
+  send(frame: ClientFrame): void
+  /** Past the types: texts and bytes go as they are, anything else as JSON. */
+  sendRaw(data: unknown): void
+  /** What arrived since the last call, up to the answer to everything sent so far. Fails on a closed socket. */
+  take(): Promise<ServerFrame[]>
+  /** The frames of one type out of `take`. */
+  takeOnly<Type extends ServerFrame['type']>(type: Type): Promise<ServerFrameOf<Type>[]>
+  closed: Promise<unknown>
+  close(): Promise<unknown>
+}
+
+export const helloWith = (sessionToken?: string, fields: Partial<HelloFrame> = {}): HelloFrame => ({
+  type: 'hello',
+  token: JOIN_TOKEN,
+  appVersion: '1.0.0',
+  platform: 'desktop',
+  rotateTokens: true,
+  sessionToken,
+  ...fields,
+})
+
+export async function openClient(url: string): Promise<TestClient> {
+  const socket = new WebSocket(url)
+  const inbox: ServerFrame[] = []
+  const closed = new Promise((resolve) => socket.once('close', resolve))
+  socket.on('message', (data) => {
+    const frame: ServerFrame = JSON.parse(String(data))
+    if (frame.type === 'pong') socket.emit('answered')
+    else inbox.push(frame)
+  })
+  // An error is followed by the close, which is what callers see.
+  socket.on('error', () => {})
+  await once(socket, 'open')
+
+  const sendRaw = (data: unknown) =>
+    socket.send(typeof data === 'string' || data instanceof Uint8Array ? data : JSON.stringify(data))
+
+  // Frames are handled in order, so the pong marks the end of all earlier answers.
+  async function take() {
+    sendRaw({ type: 'ping' })
+    const answered = new Promise((resolve) => socket.once('answered', () => resolve(true)))
+    if (!(await Promise.race([answered, closed.then(() => false)]))) throw new Error('the socket closed')
+    return inbox.splice(0)
+  }
+
+  return {
+    send: sendRaw,
+    sendRaw,
+    take,
+    takeOnly: async <Type extends ServerFrame['type']>(type: Type) =>
+      (await take()).filter((frame): frame is ServerFrameOf<Type> => frame.type === type),
+    closed,
+    close() {
+      socket.close()
+      return closed
+    },
+  }
+}
