@@ -1,8 +1,9 @@
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { buildDefines } from './scripts/build-settings.mjs'
+import { launchOptions } from './scripts/chromium.mjs'
 
-const provider = playwright({ launchOptions: { executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' } })
+const provider = playwright({ launchOptions: launchOptions() })
 
 export default defineConfig({
   define: buildDefines(),

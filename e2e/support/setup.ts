@@ -1,0 +1,12 @@
+import { afterAll, beforeEach } from 'vitest'
+import { openScope, testimonies } from './lifetime.ts'
+
+afterAll(openScope())
+
+beforeEach(({ task }) => {
+  const closeScope = openScope()
+  return () => {
+    if (task.result?.state === 'fail') for (const testimony of testimonies()) console.error(testimony)
+    return closeScope()
+  }
+})

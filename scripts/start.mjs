@@ -1,0 +1,102 @@
+// npm start [-- --profile NAME] [--server URL] [arguments for the client]
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, readFileSync } from 'node:fs'
+import { connect } from 'node:net'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { build } from './bundles.mjs'
+import { ensureChromium, findChromium } from './chromium.mjs'
+import { Failure, main, ROOT } from './commands.mjs'
+import { CLIENT_DATA, LOCAL_DATA, LOCAL_PORT, LOCAL_SETTINGS, LOCAL_URL, outFolder } from './local-build.mjs'
+import { ensurePackages } from './packages.mjs'
+
+const SERVICE_POLL_MS = 20
+
+const out = outFolder()
+const headless = process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY
+
+/** Takes `--name value` or `--name=value` out of the arguments; the rest is the client's. */
+function take(args, name) {
+  const at = args.findIndex((arg) => arg === name || arg.startsWith(`${name}=`))
+  if (at < 0) return undefined
+  const value = args[at] === name ? args.splice(at, 2)[1] : args.splice(at, 1)[0].slice(name.length + 1)
+  if (!value) throw new Failure(`${name} needs a value.`)
+  return value
+}
+
+/** Looked for by hand: importing `electron` without its binary starts a download. */
+function findElectron() {
+  const folder = join(ROOT, 'node_modules/electron')
+  if (!existsSync(join(folder, 'path.txt'))) return undefined
+  const binary = join(folder, 'dist', readFileSync(join(folder, 'path.txt'), 'utf8'))
+  return existsSync(binary) ? binary : undefined
+}
+
+const isServiceUp = () =>
+  new Promise((answer) => {
+    const socket = connect(LOCAL_PORT, '127.0.0.1', () => {
+      socket.destroy()
+      answer(true)
+    })
+    socket.on('error', () => answer(false))
+  })
+
+const isRunning = (child) => child.exitCode === null && child.signalCode === null
+
+/** Answers the service's process when it is ours to end. */
+async function ensureService() {
+  if (await isServiceUp()) return void console.log(`Using the local service that already runs on ${LOCAL_URL}`)
+  const args = [join(out, 'service/service.mjs'), '--port', String(LOCAL_PORT), '--data', join(LOCAL_DATA, 'service')]
+  const service = spawn(process.execPath, args, { stdio: ['ignore', 'inherit', 'inherit'] })
+  while (!(await isServiceUp())) {
+    if (!isRunning(service)) throw new Failure("The local service didn't start.")
+    await sleep(SERVICE_POLL_MS)
+  }
+  return service
+}
+
+function startClient(electron, { profile, server, rest }) {
+  const args = [ROOT, `--user-data-dir=${CLIENT_DATA}`, ...rest]
+  const env = {
+    ...process.env,
+    ...(profile && { PALVORIN_PROFILE: profile }),
+    ...(server && { PALVORIN_SIGNALING_URL: server }),
+  }
+  if (electron) {
+    return spawn(electron, process.getuid?.() === 0 ? [...args, '--no-sandbox'] : args, { env, stdio: 'inherit' })
+  }
+  const runtime = { chromium: findChromium({ headless }), headless, main: join(out, 'main/main.cjs') }
+  return spawn(process.execPath, [join(out, 'runtime/runtime.cjs'), ...args], {
+    env: { ...(headless && { PALVORIN_DEBUG_PORT: '0' }), ...env, PALVORIN_RUNTIME: JSON.stringify(runtime) },
+    stdio: 'inherit',
+  })
+}
+
+function explainHeadless(profile) {
+  console.log('There is no display, so the window runs headless. To take a picture of it, in another terminal:')
+  console.log(`  npm run picture -- ${profile ? `--profile ${profile} ` : ''}window.png`)
+}
+
+await main(async () => {
+  const rest = process.argv.slice(2)
+  const wanted = { profile: take(rest, '--profile'), server: take(rest, '--server'), rest }
+
+  await ensurePackages()
+  // Electron needs a display, and finds its bundle through `package.json`.
+  const electron = headless || process.env.PALVORIN_OUT ? undefined : findElectron()
+  await Promise.all([electron ?? ensureChromium({ headless }), build(out, LOCAL_SETTINGS)])
+
+  const service = wanted.server ? undefined : await ensureService()
+  const client = startClient(electron, wanted)
+  if (headless) explainHeadless(wanted.profile)
+  console.log('Palvorin is starting. Ctrl-C ends it.')
+
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => client.kill())
+  try {
+    const [code] = await once(client, 'exit')
+    process.exitCode = code ?? 1
+  } finally {
+    service?.kill()
+  }
+})
