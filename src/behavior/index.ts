@@ -1,0 +1,1 @@
+export { type AppBehavior, useAppBehavior } from './use-app-behavior.ts'

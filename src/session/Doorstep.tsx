@@ -1,0 +1,31 @@
+import type { ReactNode } from 'react'
+import { classNames, Mark, StatusLine } from '../ui/controls/index.ts'
+import styles from './Doorstep.module.css'
+
+interface DoorstepProps {
+  title?: string
+  subtitle?: ReactNode
+  /** Goes to the card. */
+  className?: string
+  children?: ReactNode
+}
+
+/** One card in a quiet room, for every screen that comes before the home. Its children stand in a spaced column. */
+export function Doorstep({ title = 'Palvorin', subtitle, className, children }: DoorstepProps) {
+  return (
+    <main className={styles.room}>
+      <div className={classNames(styles.card, className)}>
+        <Mark className={styles.mark} />
+        <h1>{title}</h1>
+        {subtitle && <div className={styles.subtitle}>{subtitle}</div>}
+        {children && <div className={styles.body}>{children}</div>}
+      </div>
+    </main>
+  )
+}
+
+export function ConnectingCard() {
+  return (
+    <Doorstep className={styles.connecting} subtitle={<StatusLine className={styles.status}>Connecting…</StatusLine>} />
+  )
+}
