@@ -1,0 +1,3 @@
+export { UpdateBanners } from './UpdateBanners.tsx'
+export { MinVersionHost } from './UpdateRequiredScreen.tsx'
+export { type AutoUpdate, useAutoUpdate } from './use-auto-update.ts'
