@@ -1,12 +1,15 @@
 import { mkdirSync } from 'node:fs'
 import { app, BrowserWindow, dialog, Menu } from 'electron'
 import { systemClock } from '../shared/clock.ts'
+import { APP_USER_MODEL_ID, LINK_SCHEME } from '../shared/product.ts'
 import { closeInputGate, stopAllAudio, teardownKeybinds } from './calls/index.ts'
 import { initLogger } from './diagnostics/index.ts'
 import { registerAllHandlers } from './handlers/index.ts'
 import { log } from './log.ts'
-import { markQuitting, showAndFocus } from './main-window.ts'
+import { repairLoginItem } from './login-item.ts'
+import { markQuitting } from './main-window.ts'
 import { closeAllFiles, closeAllMediaWrites } from './media/index.ts'
+import { handleProtocolArgs, onSecondInstance } from './notifications/index.ts'
 import { closePopout } from './popout.ts'
 import { clearCopiedCodeOnQuit } from './secret/index.ts'
 import { secretsSettled } from './session/index.ts'
@@ -14,10 +17,9 @@ import { userDataDirOf } from './shell/profile.ts'
 import { releaseScreenAwake } from './shell/screen-awake.ts'
 import { endsWithin, runSteps, type Step } from './shell/steps.ts'
 import { createTray } from './tray.ts'
+import { installOnQuit, installStagedAtLaunch, setupAutoUpdate, teardownUpdate } from './update/index.ts'
 import { createWindow } from './window.ts'
 
-/** The system groups our notifications and taskbar entries under it; the installer's shortcut must carry the same. */
-const APP_USER_MODEL_ID = 'com.palvorin.desktop'
 /** Long enough for a slow disk; a secret store that hangs must not keep the program alive. */
 const QUIT_WAIT_MS = 3000
 
@@ -27,6 +29,8 @@ const QUIT_STEPS: readonly Step[] = [
   ['keybinds', teardownKeybinds],
   ['native audio', stopAllAudio],
   ['input gate', closeInputGate],
+  ['install on quit', installOnQuit],
+  ['update timers', teardownUpdate],
   ['pop-out', closePopout],
   ['files', closeAllFiles],
   ['media writes', closeAllMediaWrites],
@@ -47,17 +51,21 @@ function start() {
 
   // Profiles are for running several copies side by side.
   if (!profile && !app.requestSingleInstanceLock()) return app.quit()
-  app.on('second-instance', showAndFocus)
+  app.on('second-instance', (_event, commandLine) => onSecondInstance(commandLine))
   void app.whenReady().then(whenReady)
 }
 
-function whenReady() {
+async function whenReady() {
   if (process.platform === 'win32') app.setAppUserModelId(APP_USER_MODEL_ID)
-  if (app.isPackaged) app.setAsDefaultProtocolClient('palvorin')
+  if (app.isPackaged) app.setAsDefaultProtocolClient(LINK_SCHEME)
   Menu.setApplicationMenu(null)
+  repairLoginItem()
   registerAllHandlers()
+  if (await installStagedAtLaunch()) return
   createWindow()
   createTray()
+  setupAutoUpdate()
+  handleProtocolArgs(process.argv)
   app.on('activate', () => {
     if (BrowserWindow.getAllWindows().length === 0) createWindow()
   })

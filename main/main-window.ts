@@ -1,6 +1,5 @@
 import { app, type BrowserWindow, powerMonitor, type WebContents } from 'electron'
 import type { ArgsOf, Channel } from '../bridge/channel.ts'
-import { CH } from '../bridge/channels.ts'
 
 let mainWindow: BrowserWindow | null = null
 let quitting = false
@@ -62,5 +61,3 @@ export function toggleWindow(): void {
 export function sendToRenderer<C extends Channel<'push'>>(channel: C, ...values: ArgsOf<C>): void {
   getPage()?.send(channel, ...values)
 }
-
-export const pushFocus = (): void => sendToRenderer(CH.notify.focusChanged, isAppForeground())

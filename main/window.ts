@@ -2,15 +2,18 @@ import { app, BrowserWindow, screen, type WebContents } from 'electron'
 import type { LogLevel } from '../bridge/records.ts'
 import { attachContextMenu } from './handlers/context-menu.ts'
 import { log } from './log.ts'
-import { pushFocus, setWindow } from './main-window.ts'
+import { setWindow } from './main-window.ts'
+import { onRendererLoaded, pushFocus } from './notifications/index.ts'
 import { closePopout } from './popout.ts'
 import { appIcon } from './shell/app-icon.ts'
 import { confineMainPage } from './shell/confine.ts'
+import { launchedHidden } from './shell/login-item-rules.ts'
 import { watchForPageLoss } from './shell/page-loss.ts'
 import { ISOLATED_PAGE, loadPage } from './shell/pages.ts'
 import { HARNESS_VARIABLE, harnessPlacement } from './shell/placement.ts'
 import { followPageColour, openingColour } from './shell/window-colour.ts'
 import { hideToTrayOnClose } from './tray.ts'
+import { consumeRelaunchHidden } from './update/index.ts'
 
 const WINDOW_SIZE = { width: 1180, height: 800 }
 const MIN_WINDOW_WIDTH = 820
@@ -18,7 +21,8 @@ const MIN_WINDOW_HEIGHT = 540
 
 const CONSOLE_LEVELS: Record<string, LogLevel> = { error: 'error', warning: 'warn' }
 
-const startsHidden = () => process.argv.includes('--hidden')
+// The marker first, so that it is used up in any case.
+const startsHidden = () => consumeRelaunchHidden() || launchedHidden(process.argv)
 
 function harnessPosition() {
   const wanted = process.env[HARNESS_VARIABLE]
@@ -67,6 +71,7 @@ export function createWindow(): void {
   echoConsole(window.webContents)
   confineMainPage(window.webContents)
   watchForPageLoss(window)
+  window.webContents.on('did-finish-load', onRendererLoaded)
   followPageColour(window)
   pushFocusChanges(window)
   hideToTrayOnClose(window)

@@ -2,6 +2,7 @@ import { shell } from 'electron'
 import { CH } from '../../bridge/channels.ts'
 import { systemClock } from '../../shared/clock.ts'
 import { handle } from '../ipc.ts'
+import { clearNotificationsFor } from '../notifications/index.ts'
 import { noteSecretSignUp, secretVaultBoundTo, unbindSecretVault } from '../secret/index.ts'
 import { Auth, secretHttpPost } from '../session/auth.ts'
 import { authPost, getSession } from '../session/index.ts'
@@ -26,7 +27,7 @@ export function registerAuthHandlers(onSignOut: () => unknown): void {
   handle(CH.auth.login, (serverUrl, payload, remember) => auth.login(text(serverUrl), payload, remember === true))
   handle(CH.auth.requestReset, (serverUrl, email) => authPost(text(serverUrl), '/auth/request-reset', { email }))
   handle(CH.auth.requestVerify, (serverUrl, email) => authPost(text(serverUrl), '/auth/request-verify', { email }))
-  handle(CH.auth.logout, (serverUrl) => auth.logout(text(serverUrl)))
+  handle(CH.auth.logout, (serverUrl) => clearNotificationsFor(auth.logout(text(serverUrl))))
   handle(CH.auth.getToken, (serverUrl) => session.login.tokenFor(text(serverUrl)))
   handle(CH.auth.storeRotatedToken, (token, serverUrl) => session.login.rotate(text(token), text(serverUrl)))
   handle(CH.auth.linkNew, (serverUrl) => auth.postWithToken(text(serverUrl), '/auth/link/new'))

@@ -4,10 +4,9 @@
 import type { ContextMenuParams, WebContents } from 'electron'
 import { CH } from '../../bridge/channels.ts'
 import type { ContextMenuRequest, EditVerb } from '../../bridge/records.ts'
+import { CONTEXT_GRANT_TTL_MS } from '../../shared/limits.ts'
 import { handle } from '../ipc.ts'
 import { getPage, sendToRenderer } from '../main-window.ts'
-
-const CONTEXT_GRANT_TTL_MS = 30_000
 
 const EDIT_ALLOWED: Record<EditVerb, (click: ContextMenuRequest) => boolean> = {
   cut: (click) => click.isEditable && click.canCut,

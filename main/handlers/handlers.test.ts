@@ -46,6 +46,7 @@ const mainWindow = {
   isVisible: () => true,
   isMinimized: () => false,
   isFocused: () => true,
+  flashFrame() {},
 }
 
 const callAs = (event: object, channel: string, ...args: unknown[]) =>

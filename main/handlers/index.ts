@@ -4,16 +4,20 @@ import { registerAuthHandlers } from './auth.ts'
 import { registerContextMenuHandlers } from './context-menu.ts'
 import { registerDeviceKeyHandlers } from './device-key.ts'
 import { registerDiagnosticsHandlers } from './diagnostics.ts'
+import { registerNotificationHandlers } from './notifications.ts'
 import { registerOutboxHandlers } from './outbox.ts'
 import { registerPopoutHandlers, registerScreenAwakeHandlers, registerSystemHandlers } from './system.ts'
 import { registerUnavailableHandlers } from './unavailable.ts'
+import { registerUpdateHandlers } from './update.ts'
 import { registerWindowHandlers } from './window.ts'
 
 /** Families that listen to the same event of the platform hear it in this order. */
 export function registerAllHandlers(): void {
   registerWindowHandlers()
+  registerNotificationHandlers()
   registerAuthHandlers(clearMediaPartials)
   registerOutboxHandlers()
+  registerUpdateHandlers()
   registerDiagnosticsHandlers()
   registerSystemHandlers()
   registerScreenAwakeHandlers()

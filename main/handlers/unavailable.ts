@@ -3,8 +3,8 @@
 
 import type { AnswerOf, Channel } from '../../bridge/channel.ts'
 import { CH } from '../../bridge/channels.ts'
+import { isRecord } from '../../shared/json.ts'
 import { handle } from '../ipc.ts'
-import { isAppForeground } from '../main-window.ts'
 
 const answer = <C extends Channel<'request'>>(channel: C, value: AnswerOf<C>) => handle(channel, () => value)
 
@@ -12,30 +12,9 @@ const ignore = (channel: Channel<'request' | 'send'>) => handle(channel, () => {
 
 const refuse = (channel: Channel<'request'>) => handle(channel, () => Promise.reject(new Error('unavailable')))
 
-function loginItem() {
-  answer(CH.settings.getOpenAtLogin, false)
-  answer(CH.settings.canControlLoginItem, false)
-  ignore(CH.settings.setOpenAtLogin)
-}
-
-function notifications() {
-  handle(CH.notify.getFocus, isAppForeground)
-  ignore(CH.notify.show)
-  ignore(CH.notify.call)
-  ignore(CH.notify.clearCall)
-  ignore(CH.notify.dismiss)
-  ignore(CH.notify.setBadge)
-}
-
-function updates() {
-  answer(CH.update.restart, { ok: false, code: 'not-ready' })
-  answer(CH.update.prepareRejoin, false)
-  answer(CH.update.getRejoin, null)
-  answer(CH.update.check, { checked: false, reason: 'not-packaged' })
-  answer(CH.update.getFailedInstall, null)
-  answer(CH.update.canSelfUpdate, true)
-  ignore(CH.update.setCallActive)
-  ignore(CH.update.setServer)
+function acceleratorsOf(keys: unknown): string[] {
+  const press: unknown[] = isRecord(keys) && Array.isArray(keys.press) ? keys.press : []
+  return press.filter(isRecord).flatMap(({ accelerator }) => (typeof accelerator === 'string' ? accelerator : []))
 }
 
 function callMedia() {
@@ -51,7 +30,7 @@ function callMedia() {
   ignore(CH.input.wheel)
   ignore(CH.input.key)
   ignore(CH.input.text)
-  answer(CH.keybinds.setConfig, { holdHook: 'unavailable' })
+  handle(CH.keybinds.setConfig, (keys) => ({ holdHook: 'unavailable' as const, refused: acceleratorsOf(keys) }))
 }
 
 function files() {
@@ -165,9 +144,6 @@ function secretVault() {
 }
 
 export function registerUnavailableHandlers(): void {
-  loginItem()
-  notifications()
-  updates()
   callMedia()
   files()
   mediaStore()

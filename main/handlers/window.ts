@@ -1,5 +1,6 @@
 import { CH } from '../../bridge/channels.ts'
 import { handle } from '../ipc.ts'
+import { canControlLoginItem, opensAtLogin, setOpenAtLogin } from '../login-item.ts'
 import { getPage, getWindow } from '../main-window.ts'
 import { trayPrefs } from '../tray.ts'
 
@@ -14,6 +15,9 @@ export function registerWindowHandlers(): void {
   handle(CH.win.toggleMaximize, toggleMaximize)
   handle(CH.win.close, () => getWindow()?.close())
 
+  handle(CH.settings.getOpenAtLogin, opensAtLogin)
+  handle(CH.settings.canControlLoginItem, canControlLoginItem)
+  handle(CH.settings.setOpenAtLogin, (enabled) => setOpenAtLogin(Boolean(enabled)))
   handle(CH.settings.setCloseToTray, (enabled) => {
     trayPrefs.closeToTray = Boolean(enabled)
   })

@@ -23,3 +23,11 @@ export const secretWindowSourcePrefixes = (): string[] => []
 
 /** Takes a copied secret code off the clipboard before its timer would. */
 export function clearCopiedCodeOnQuit(): void {}
+
+/** True while a confirmation or code window holds the input. */
+export const inputHeld = (): boolean => false
+
+/** Answers how to stop watching. */
+export function onInputHoldChange(_watcher: (held: boolean) => void): () => void {
+  return () => {}
+}

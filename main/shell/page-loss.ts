@@ -3,8 +3,10 @@ import { systemClock } from '../../shared/clock.ts'
 import { closeInputGate, stopAllAudio } from '../calls/index.ts'
 import { writeCrashReport } from '../diagnostics/index.ts'
 import { getPage, isQuitting, quit } from '../main-window.ts'
+import { onRendererGone } from '../notifications/index.ts'
 import { closePopout } from '../popout.ts'
 import { noteCaptureEnded, noteMainDocumentGone } from '../secret/index.ts'
+import { rearmCallActiveOnRendererLoss } from '../update/index.ts'
 import { createRecovery, isRendererCrash } from './recovery.ts'
 import { releaseScreenAwake } from './screen-awake.ts'
 import { runSteps, type Step } from './steps.ts'
@@ -12,6 +14,8 @@ import { runSteps, type Step } from './steps.ts'
 const WHEN_GONE: readonly Step[] = [
   ['capture', noteCaptureEnded],
   ['native audio', stopAllAudio],
+  ['notifications', onRendererGone],
+  ['call-active', rearmCallActiveOnRendererLoss],
   ['screen-awake', releaseScreenAwake],
 ]
 
@@ -56,6 +60,7 @@ function onPageGone({ reason, exitCode }: RenderProcessGoneDetails) {
 export function watchForPageLoss(window: BrowserWindow): void {
   const page = window.webContents
   page.on('render-process-gone', (_event, details) => onPageGone(details))
+  page.on('unresponsive', rearmCallActiveOnRendererLoss)
   page.on('unresponsive', () => writeCrashReport({ kind: 'unresponsive', message: 'renderer became unresponsive' }))
   page.on('did-fail-load', (_event, _code, _description, _url, isMainFrame) => {
     if (isMainFrame) releaseScreenAwake()
@@ -63,7 +68,9 @@ export function watchForPageLoss(window: BrowserWindow): void {
   page.on('did-navigate', () => {
     const showedLinkCode = noteMainDocumentGone()
     if (showedLinkCode && !window.isDestroyed()) window.setContentProtection(false)
+    onRendererGone()
     releaseScreenAwake()
   })
+  window.on('closed', onRendererGone)
   window.on('closed', releaseScreenAwake)
 }

@@ -1,0 +1,87 @@
+// Toasts and links, connected to the operating system and the main window.
+import { app, Notification } from 'electron'
+import { CH } from '../../bridge/channels.ts'
+import { systemClock } from '../../shared/clock.ts'
+import { errorText } from '../../shared/errors.ts'
+import { unreachable } from '../../shared/unreachable.ts'
+import { getWindow, isAppForeground, isScreenLocked, sendToRenderer, showAndFocus } from '../main-window.ts'
+import { inputHeld } from '../secret/index.ts'
+import { createCallToast } from './call-toast.ts'
+import { createDeepLinks } from './deep-links.ts'
+import type { Desktop, Look, ToastEvents } from './desktop.ts'
+import type { DeepLink } from './link-forms.ts'
+import { createToasts } from './toasts.ts'
+
+/** A nicety that the system refuses must not stop what comes after it. */
+function attempt(what: string, act: () => void) {
+  try {
+    act()
+  } catch (error) {
+    console.warn(`[notify] ${what} failed: ${errorText(error)}`)
+  }
+}
+
+const flash = (on: boolean) => attempt('flash', () => getWindow()?.flashFrame(on))
+
+function showToast(look: Look, { onClick, onClose, onFailed }: ToastEvents) {
+  const notification = new Notification({ ...look, silent: true })
+  notification.on('click', () => onClick())
+  notification.on('close', ({ reason }) => onClose(reason === 'timedOut'))
+  // It can fail during `show`, before the caller has it on record.
+  notification.on('failed', (_event, error) => queueMicrotask(() => onFailed(error)))
+  notification.show()
+  return { close: () => attempt('close', () => notification.close()) }
+}
+
+const desktop: Desktop = {
+  showToast,
+  isSupported: () => Notification.isSupported(),
+  isForeground: isAppForeground,
+  isScreenLocked,
+  inputHeld,
+  askForAttention() {
+    if (!isAppForeground()) flash(true)
+  },
+  showAndFocus,
+}
+
+function pushLink(link: DeepLink) {
+  switch (link.kind) {
+    case 'call':
+      return sendToRenderer(CH.notify.callAction, link.call)
+    case 'invite':
+      return sendToRenderer(CH.notify.inviteLink, link.code)
+    case 'bot':
+      return sendToRenderer(CH.notify.botLink, link.bot)
+    default:
+      return unreachable(link)
+  }
+}
+
+export const toasts = createToasts(desktop, systemClock, (tag) => sendToRenderer(CH.notify.activated, tag))
+export const callToast = createCallToast(desktop, systemClock, app.isPackaged && process.platform === 'win32')
+const links = createDeepLinks({ showAndFocus, callToast, push: pushLink })
+
+export const { handleProtocolArgs, onSecondInstance, onRendererLoaded } = links
+
+/** The page crashed, was closed, or is being replaced by a new one. */
+export function onRendererGone(): void {
+  links.onRendererGone()
+  callToast.clear()
+}
+
+/** Nothing of what the last person was told stays for the next one to read. */
+export function clearNotificationsFor<Answer>(signOut: Promise<Answer>): Promise<Answer> {
+  callToast.clear()
+  flash(false)
+  return toasts.clearFor(signOut)
+}
+
+export function pushFocus(): void {
+  const foreground = isAppForeground()
+  if (foreground) {
+    flash(false)
+    toasts.onForeground()
+  }
+  sendToRenderer(CH.notify.focusChanged, foreground)
+}

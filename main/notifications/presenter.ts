@@ -1,0 +1,91 @@
+import { errorText } from '../../shared/errors.ts'
+import type { Desktop, ToastHandle } from './desktop.ts'
+import { createReadDismissRegistry, MAX_REMEMBERED_TOASTS } from './read-registry.ts'
+
+export interface Toast {
+  title: string
+  body: string
+  tag?: string
+  ts?: number
+  noFlash: boolean
+}
+
+interface Manner {
+  sticky?: boolean
+  readClears?: boolean
+  /** It was clicked, or left the screen without the program closing it. */
+  onGone?(): void
+}
+
+export type PresentToast = (toast: Toast, manner?: Manner) => ToastHandle | null
+
+const warn = (reason: string) => console.warn(`[notify] show failed: ${reason}`)
+
+/** Shows single toasts and keeps hold of them: one that nobody refers to is collected, and its click is lost. */
+export function createPresenter(desktop: Desktop, onActivated: (tag: string) => void) {
+  const registry = createReadDismissRegistry()
+  const live = new Set<ToastHandle>()
+  /** In the notification centre, oldest first. The system doesn't say when they leave it. */
+  const timedOut = new Set<ToastHandle>()
+
+  function forget(handle: ToastHandle) {
+    live.delete(handle)
+    timedOut.delete(handle)
+    registry.remove(handle)
+  }
+
+  function moveToCentre(handle: ToastHandle) {
+    if (live.delete(handle)) timedOut.add(handle)
+    const [oldest] = timedOut
+    if (oldest && timedOut.size > MAX_REMEMBERED_TOASTS) timedOut.delete(oldest)
+  }
+
+  function show({ title, body, tag, ts, noFlash }: Toast, { sticky, readClears, onGone }: Manner) {
+    const gone = (settle: typeof forget) => {
+      settle(handle)
+      onGone?.()
+    }
+    const handle: ToastHandle = {
+      close() {
+        forget(handle)
+        shown.close()
+      },
+    }
+    const shown = desktop.showToast(
+      { title, body, timeoutType: sticky ? 'never' : 'default' },
+      {
+        onClick() {
+          gone(forget)
+          desktop.showAndFocus()
+          if (tag) onActivated(tag)
+        },
+        onClose: (byTimeOut) => gone(byTimeOut ? moveToCentre : forget),
+        onFailed(error) {
+          warn(error)
+          gone(forget)
+        },
+      },
+    )
+    live.add(handle)
+    if (readClears && tag) registry.add(tag, handle, ts)
+    if (!noFlash) desktop.askForAttention()
+    return handle
+  }
+
+  const presentToast: PresentToast = (toast, manner = {}) => {
+    try {
+      return desktop.inputHeld() ? null : show(toast, manner)
+    } catch (error) {
+      warn(errorText(error))
+      return null
+    }
+  }
+
+  return {
+    presentToast,
+    dismiss: registry.dismiss,
+    closeAll() {
+      for (const handle of [...live, ...timedOut]) handle.close()
+    },
+  }
+}

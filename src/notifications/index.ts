@@ -1,0 +1,6 @@
+export type { MessageDetails, Notifier } from './notifier.ts'
+export { previewKindOfMessage, toOneLine } from './previews.ts'
+export * from './tags.ts'
+export type { InteractionCue } from './tones.ts'
+export { type NotificationPrefsApi, useNotificationPrefs } from './use-notification-prefs.ts'
+export { type Notifications, type NotificationsOptions, useNotifications } from './use-notifications.ts'
