@@ -55,10 +55,7 @@ const TABLE = {
     controlResumed: push<[]>('input:control-resumed'),
   },
   keybinds: {
-    setConfig: request<(config: R.KeybindConfig) => { holdHook: 'live' | 'unavailable' | 'none' }>(
-      'keybinds:set-config',
-      1,
-    ),
+    setConfig: request<(keys: R.KeybindRequest) => R.KeybindAnswer>('keybinds:set-config', 1),
     action: push<[action: string]>('keybind:action'),
     hold: push<[hold: R.KeyHold]>('keybind:hold'),
   },

@@ -57,10 +57,7 @@ export interface CallLinkAction {
   fromUserId: string
 }
 
-export interface BotLink {
-  botId: string
-  perms?: number
-}
+export type { BotLink } from '../shared/bot-link.ts'
 
 export interface UpdateStatus {
   state: 'downloading' | 'downloaded' | 'unverified' | 'error'
@@ -166,9 +163,15 @@ export interface AudioApp {
 
 export type AudioCaptureTarget = { system: true } | { windowSourceId: string } | { pid: number }
 
-export interface KeybindConfig {
+export interface KeybindRequest {
   press: { accelerator: string; action: string; vk?: number }[]
   holdVks: number[]
+}
+
+export interface KeybindAnswer {
+  holdHook: 'live' | 'unavailable' | 'none'
+  /** The accelerators that were not registered. */
+  refused?: string[]
 }
 
 export interface KeyHold {

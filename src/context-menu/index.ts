@@ -1,0 +1,1 @@
+export { AppContextMenuProvider } from './AppContextMenuProvider.tsx'
