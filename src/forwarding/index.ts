@@ -1,0 +1,7 @@
+export { buildForwardDestinations, conversationRefFor } from './destinations.ts'
+export { ForwardMessageModal } from './dialog.ts'
+export { ForwardProvider, useForwardMessage, useForwardTarget } from './ForwardProvider.tsx'
+export { forwardOutRefusal } from './forward-out.ts'
+export { MemberPicker } from './MemberPicker.tsx'
+export type { ForwardDestination, ForwardExtras, ForwardTarget } from './types.ts'
+export { useForwardSend } from './use-forward-send.ts'

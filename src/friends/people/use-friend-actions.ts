@@ -1,0 +1,19 @@
+import { useStable } from '../../state/latest.ts'
+import { useConfirm } from '../../ui/feedback/index.ts'
+import { useFriendsApi } from '../context.ts'
+import { blockUserConfirm, removeFriendConfirm } from '../texts.ts'
+import type { ProfileTarget } from './profile-viewer.ts'
+
+/** The two ways to end a friendship. Each asks first. */
+export function useFriendActions() {
+  const friends = useFriendsApi()
+  const confirm = useConfirm()
+  return {
+    removeFriend: useStable(async ({ userId, displayName }: ProfileTarget) => {
+      if (await confirm(removeFriendConfirm(displayName))) friends.removeFriend(userId)
+    }),
+    blockUser: useStable(async ({ userId, displayName }: ProfileTarget) => {
+      if (await confirm(blockUserConfirm(displayName))) friends.blockUser(userId)
+    }),
+  }
+}
