@@ -40,6 +40,11 @@ export function autoAvatarGrad(seed: string): string {
   return `linear-gradient(135deg, hsl(${hue} 68% 60%), hsl(${(hue + 26) % 360} 70% 50%))`
 }
 
+const SENDER_HUES = [264, 84, 12, 192, 336, 120, 228, 48, 156, 300]
+
+/** The hue of a person's name where names are coloured. */
+export const senderHue = (seed: string): number => SENDER_HUES[fnv1a(seed || 'x') % SENDER_HUES.length] ?? 0
+
 /** The chosen colour, or for someone who chose none the automatic one of their id. */
 export function resolveAvatarGrad(accent: string | null | undefined, seed: string): string {
   const chosen = presetOf(accent)

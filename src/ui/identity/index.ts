@@ -1,7 +1,14 @@
 export { activeCustomStatus, customStatusLabel } from '../../../shared/custom-status.ts'
 export { Avatar } from './Avatar.tsx'
-export { AVATAR_PRESETS, type AvatarPresetId, autoAvatarGrad, avatarGrad, resolveAvatarGrad } from './accents.ts'
+export {
+  AVATAR_PRESETS,
+  type AvatarPresetId,
+  autoAvatarGrad,
+  avatarGrad,
+  resolveAvatarGrad,
+  senderHue,
+} from './accents.ts'
 export { PresenceDot, presenceLabel, STATUS_LABEL } from './PresenceDot.tsx'
-export { UnreadBadge, type UnreadTally, unreadBadgeText, unreadSpoken } from './UnreadBadge.tsx'
 export { isPresent, lastSeenLabel, presenceRank, presenceSubLabel, RANK } from './presence-labels.ts'
+export { UnreadBadge, type UnreadTally, unreadBadgeText, unreadSpoken } from './UnreadBadge.tsx'
 export { useActiveStatus } from './use-active-status.ts'

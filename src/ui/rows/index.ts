@@ -1,3 +1,4 @@
+export { RowButton } from './RowButton.tsx'
 export { SettingsList, SettingsListItem } from './SettingsList.tsx'
 export { SettingsMasterDetail } from './SettingsMasterDetail.tsx'
 export { SettingsActions, SettingsChip, SettingsNote, SettingsRetry } from './SettingsNote.tsx'

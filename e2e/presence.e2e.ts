@@ -1,0 +1,78 @@
+import { beforeAll, test } from 'vitest'
+import type { Service, TestAccount } from '../service/index.ts'
+import { accountButton, type Client, expect, friendRow, startService, startSignedIn } from './support/index.ts'
+
+let service: Service
+let account: TestAccount
+let mirel: Client
+let ilvo: Client
+
+beforeAll(async () => {
+  service = await startService()
+  account = service.createAccount('Mirel')
+  const friend = service.createAccount('Ilvo')
+  service.makeFriends(account.id, friend.id)
+  ;[mirel, ilvo] = await Promise.all([startSignedIn(service, account), startSignedIn(service, friend)])
+})
+
+const choice = (name: string) => mirel.page.getByRole('menuitemradio', { name })
+const herRow = () => friendRow(ilvo.page, 'Mirel')
+const ilvoSees = (status: string) => expect(herRow().getByRole('img', { name: status, exact: true })).toBeVisible()
+const barReads = (status: string) => expect(accountButton(mirel.page)).toContainText(`${status} · ${account.handle}`)
+
+async function pick(...names: string[]) {
+  await accountButton(mirel.page).click()
+  for (const name of names) await choice(name).click()
+}
+
+test('a friend sees Away while the screen is locked, and Online after', async () => {
+  await ilvoSees('Online')
+  await mirel.desk.lockScreen()
+  await ilvoSees('Away')
+  await barReads('Away (idle)')
+
+  await mirel.desk.unlockScreen()
+  await ilvoSees('Online')
+})
+
+test('a status picked offline reaches the friend once connected', async () => {
+  const heal = service.faults.keepOffline(account.id)
+  await barReads('Offline')
+  await pick('Away')
+  heal()
+  await barReads('Away')
+  await ilvoSees('Away')
+})
+
+test('a timed Busy outlives a restart, and picking Busy again keeps its end', async () => {
+  await pick('Busy')
+  await expect(choice('Never')).toBeChecked()
+  await choice('1 hr').click()
+  await ilvoSees('Busy')
+
+  await mirel.restart()
+  await barReads('Busy')
+  await ilvoSees('Busy')
+  await pick('Busy')
+  await expect(choice('Busy')).toContainText(/Clears in (about 1 hour|59 minutes)/)
+  await expect(choice('Never')).not.toBeChecked()
+  await choice('Online').click()
+  await ilvoSees('Online')
+})
+
+test('a custom status stands under the name, for the friend too, until it is cleared', async () => {
+  const { page } = mirel
+  await accountButton(page).click()
+  await page.getByRole('menuitem', { name: 'Set a custom status' }).click()
+  await page.keyboard.type('On the slip')
+  await page.keyboard.press('Enter')
+  await expect(accountButton(page)).toContainText('On the slip')
+  await expect(accountButton(page)).toBeFocused()
+  await expect(herRow()).toContainText('On the slip')
+
+  await accountButton(page).click()
+  await page.getByRole('menuitem', { name: 'Change status On the slip' }).click()
+  await page.getByRole('button', { name: 'Clear status' }).click()
+  await barReads('Online')
+  await expect(herRow()).not.toContainText('On the slip')
+})
