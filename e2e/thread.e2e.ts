@@ -1,0 +1,177 @@
+// What of a conversation takes real layout, real focus and real pages of history.
+import type { Page } from 'playwright'
+import { beforeAll, test } from 'vitest'
+import type { Service, TestAccount } from '../service/index.ts'
+import {
+  atEnd,
+  composer,
+  conversationRow,
+  expect,
+  messageList,
+  messageRow,
+  messagesOnScreen,
+  pressOnMessage,
+  scrollMessages,
+  scrollToMessage,
+  startService,
+  startSignedIn,
+  threadWith,
+  writeMessage,
+} from './support/index.ts'
+
+let service: Service
+let ada: TestAccount
+let page: Page
+
+beforeAll(async () => {
+  service = await startService()
+  ada = service.createAccount('Ada')
+  page = (await startSignedIn(service, ada)).page
+})
+
+const numbered = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, i) => `message ${from + i}`)
+const topOf = async (words: string) => (await messageRow(page, words).getByText(words).boundingBox())?.y
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+
+/** Opens a conversation of Ada's own numbered messages, of which her client holds only the newest page. */
+async function openLong(name: string, count: number) {
+  const friend = service.createAccount(name)
+  service.makeFriends(ada.id, friend.id)
+  const hearAgain = service.faults.lose({ type: 'dm' })
+  const posted = service.postMany(ada.id, friend.id, count)
+  hearAgain()
+  const last = service.post(ada.id, friend.id, 'as I said', { replyToId: posted[29]?.id })
+  await conversationRow(page, name).click()
+  await expect(messagesOnScreen(page)).toHaveCount(50)
+  await expect(messageRow(page, last.body)).toBeInViewport()
+  return { ...friend, says: (words: string) => service.post(friend.id, ada.id, words) }
+}
+
+test('the view follows new messages only at the bottom; further up a pill counts them', async () => {
+  const bea = await openLong('Bea', 60)
+  for (const words of numbered(61, 80)) bea.says(words)
+  await expect(messageRow(page, 'message 80')).toBeInViewport({ ratio: 1 })
+  await composer(page).fill('a\ntall\ndraft\nof\nfive lines')
+  await expect(messageRow(page, 'message 80')).toBeInViewport({ ratio: 1 })
+
+  await scrollMessages(page, -500)
+  await expect(messageRow(page, 'message 70')).not.toBeInViewport()
+  bea.says('one')
+  bea.says('two')
+  await expect(button('2 new messages')).toBeVisible()
+  await expect(messageRow(page, 'one')).not.toBeInViewport()
+  await button('2 new messages').click()
+  await expect(messageRow(page, 'two')).toBeInViewport()
+  await expect(button('2 new messages')).toBeHidden()
+})
+
+test('older pages arrive without moving what is being read, until all is there once', async () => {
+  await openLong('Cy', 130)
+  const release = service.faults.hold({ type: 'dm-history' })
+  await scrollToMessage(page, 'message 82', 'up')
+  await expect.poll(() => messageList(page).evaluate((list) => list.scrollTop)).toBe(0)
+  const before = await topOf('message 85')
+  release()
+  await expect(messagesOnScreen(page)).toHaveCount(100)
+  expect(await topOf('message 85')).toBe(before)
+
+  await scrollToMessage(page, 'message 1', 'up')
+  await expect(messagesOnScreen(page)).toHaveText([...numbered(1, 130), 'as I said'])
+})
+
+test('a reply leads far back; from there one can read on, or return at once', async () => {
+  const dov = await openLong('Dov', 150)
+  const jump = async () => {
+    await page.getByTitle('Jump to the original message').click()
+    await expect(messageRow(page, 'message 30')).toBeInViewport()
+    await expect(page.getByText('Viewing older messages')).toBeVisible()
+  }
+
+  await jump()
+  dov.says('meanwhile')
+  await button('Jump to present').click()
+  await expect(messageRow(page, 'meanwhile')).toBeInViewport()
+
+  await jump()
+  await writeMessage(page, 'from the past')
+  await expect(page.getByText('Viewing older messages')).toBeHidden()
+  await expect(messageRow(page, 'from the past')).toBeInViewport()
+
+  await jump()
+  await scrollToMessage(page, 'from the past', 'down')
+  await expect(messagesOnScreen(page)).toHaveText([...numbered(5, 150), 'as I said', 'meanwhile', 'from the past'])
+  await expect(page.getByText('Viewing older messages')).toBeHidden()
+})
+
+test('unread messages open at their divider, which stays until their end was reached', async () => {
+  const eli = await openLong('Eli', 60)
+  const divider = messageList(page).getByText('40 new messages')
+  const reopen = async () => {
+    await button('Close conversation').click()
+    await conversationRow(page, 'Eli').click()
+  }
+  await button('Close conversation').click()
+  for (const words of numbered(61, 100)) eli.says(words)
+  await expect(conversationRow(page, 'Eli')).toContainText('message 100')
+  await conversationRow(page, 'Eli').click()
+  await expect(divider).toBeInViewport()
+  await expect(messageRow(page, 'message 100')).not.toBeInViewport()
+
+  await scrollMessages(page, 100)
+  await button('40 new messages').click()
+  await expect(divider).toBeInViewport()
+  await reopen()
+  await scrollToMessage(page, 'message 100', 'down')
+  await expect(divider).toBeAttached()
+  await expect(button('40 new messages')).toBeHidden()
+  await reopen()
+  await expect(messageRow(page, 'message 100')).toBeInViewport()
+  await expect(divider).not.toBeAttached()
+})
+
+test("a row's menu hands the focus on to where one writes, and Escape takes one step back at a time", async () => {
+  await openLong('Gil', 60)
+  const item = (name: string) => page.getByRole('menuitem', { name })
+  const openMenu = () => messageRow(page, 'message 59').click({ button: 'right' })
+
+  await openMenu()
+  await item('Reply').click()
+  await expect(composer(page)).toBeFocused()
+  await pressOnMessage(page, 'message 59', 'More actions')
+  await item('Edit message').click()
+  await page.keyboard.type('!')
+  await expect(page.getByRole('textbox', { name: 'Edit your message' })).toHaveValue('message 59!')
+  await page.keyboard.press('Escape')
+
+  await openMenu()
+  await item('Delete message').click()
+  await expect(button('Cancel')).toBeFocused()
+  await page.keyboard.press('Escape')
+  await expect(item('Delete message')).toBeFocused()
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('menu')).toBeHidden()
+  await expect(button('Cancel reply')).toBeVisible()
+
+  await messageRow(page, 'message 58').click()
+  await page.keyboard.type('typed anywhere')
+  await expect(composer(page)).toHaveValue('typed anywhere')
+  await page.keyboard.press('Escape')
+  await expect(button('Cancel reply')).toBeHidden()
+  await expect(threadWith(page, 'Gil')).toBeVisible()
+})
+
+test('without a connection presence is not claimed, a send says that it waits, and the draft stays', async () => {
+  await openLong('Fay', 60)
+  const header = threadWith(page, 'Fay').locator('header')
+  await expect(header).toContainText('Offline')
+  const reconnect = service.faults.keepOffline(ada.id)
+  atEnd(reconnect)
+  await expect(header).not.toContainText('Offline')
+  await writeMessage(page, 'from the tunnel')
+  await composer(page).fill('half a thought')
+  await expect(messageRow(page, 'from the tunnel')).toContainText('Waiting for connection…')
+
+  reconnect()
+  await expect(messageRow(page, 'from the tunnel').getByRole('status')).toBeHidden({ timeout: 30_000 })
+  await expect(composer(page)).toHaveValue('half a thought')
+})

@@ -1,0 +1,2 @@
+export { DmThreadHost, type DmThreadHostProps } from './dm/DmThreadHost.tsx'
+export { GroupThreadHost } from './group-thread.ts'
