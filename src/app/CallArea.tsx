@@ -1,0 +1,63 @@
+import MicOff from 'lucide-react/icons/mic-off'
+import { CallScreen, type CallSession, callStageProps, callUnreadCount, controlLabels } from '../calls/index.ts'
+import { ControlBanner } from '../shell/index.ts'
+import { DmThreadHost, GroupThreadHost } from '../threads/index.ts'
+import { Banner, classNames } from '../ui/controls/index.ts'
+import { LazyIsland } from '../ui/panes/index.ts'
+import styles from './CallArea.module.css'
+import type { Root } from './use-root.ts'
+
+/** Stays mounted while the call is minimised, so that its media keeps flowing. */
+export function CallArea({ root, session }: { root: Root; session: CallSession }) {
+  const { call, nav, bound, people, gateway } = root
+  const { remoteControl, mediaNotice } = session
+  const names = controlLabels(remoteControl, session.participants, people)
+  const minimized = !nav.showingCall
+
+  return (
+    <div className={classNames(styles.area, minimized && 'minimized')} inert={minimized}>
+      <ControlBanner
+        controlledByName={names.controlledBy}
+        controllingName={names.controlling}
+        paused={remoteControl.controlPausedByHost}
+        onStop={remoteControl.stopBeingControlled}
+        onRelease={remoteControl.stopControlling}
+      />
+      {mediaNotice && (
+        <div className="banner warn" role="alert">
+          <MicOff className="icon" aria-hidden />
+          <span className="text">{mediaNotice}</span>
+        </div>
+      )}
+      <SignalingBanner status={session.connStatus} serverUrl={root.server.serverApi.value} />
+      {CallScreen && (
+        <LazyIsland onFail={session.leave}>
+          <CallScreen
+            {...callStageProps(bound, call.callingOut)}
+            session={session}
+            call={call}
+            people={people}
+            thread={!minimized && <CallThread root={root} />}
+            unread={callUnreadCount(bound, gateway, session.chatUnread)}
+            minimized={minimized}
+            onReturn={nav.foregroundCall}
+            onLeave={root.leaveCall}
+          />
+        </LazyIsland>
+      )}
+    </div>
+  )
+}
+
+function SignalingBanner({ status, serverUrl }: { status: CallSession['connStatus']; serverUrl: string }) {
+  if (status === 'connected') return null
+  if (status === 'connecting') return <Banner tone="warn">Connecting to signaling server ({serverUrl})…</Banner>
+  return <Banner tone="error">Can't reach signaling server at {serverUrl}. Is it running and reachable?</Banner>
+}
+
+function CallThread({ root: { self, bound } }: { root: Root }) {
+  const { friend, group } = bound
+  if (!self) return null
+  if (friend) return <DmThreadHost key={friend.userId} friend={friend} self={self} selfId={self.id} />
+  return group && GroupThreadHost && <GroupThreadHost key={group.id} group={group} selfId={self.id} />
+}

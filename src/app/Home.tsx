@@ -1,0 +1,131 @@
+import type { UserRecord } from '../../shared/frames/index.ts'
+import { railCallFor } from '../calls/index.ts'
+import { CommunityMainHost, CommunitySidebarHost } from '../communities/index.ts'
+import { ConversationsRail } from '../conversations/index.ts'
+import { CommunityRail, HomeMainHost, HomeShell, RailColumn } from '../shell/index.ts'
+import { useStable } from '../state/latest.ts'
+import { ErrorBoundary } from '../ui/panes/index.ts'
+import { CallArea } from './CallArea.tsx'
+import type { Root } from './use-root.ts'
+
+/** The rails and the main pane. The hosts are memoised, so all that they get here must keep its identity. */
+export function Home({ root }: { root: Root }) {
+  const { self, nav, selection, session } = root
+  const communityRail = (
+    <CommunityRail
+      selectedCommunityId={selection.selectedCommunityId}
+      onShowDmHome={nav.navFriends}
+      onSelectDm={nav.navFriend}
+    />
+  )
+  return (
+    <HomeShell communityRail={self && communityRail} column={self && <Column root={root} self={self} />}>
+      <ErrorBoundary resetKey={selection.nav.place}>{nav.viewingChat && <MainPane root={root} />}</ErrorBoundary>
+      <ErrorBoundary>{nav.inCall && session && <CallArea root={root} session={session} />}</ErrorBoundary>
+    </HomeShell>
+  )
+}
+
+function Column({ root, self }: { root: Root; self: UserRecord }) {
+  const { nav, selection, session, overlays } = root
+  const call = railCallFor({
+    inCall: nav.inCall,
+    participantCount: session?.participants.size ?? 0,
+    minimized: nav.callMinimized,
+    openCommunityId: selection.selectedCommunityId,
+    voiceCommunityId: session?.voiceChannel?.communityId,
+    onReturn: nav.foregroundCall,
+    onLeave: root.leaveCall,
+  })
+  return (
+    <RailColumn
+      self={self}
+      presence={root.presence}
+      call={call}
+      onLogout={root.auth.logout}
+      onOpenSettings={overlays.openSettings}
+      onOpenSearch={overlays.openSearch}
+    >
+      <ErrorBoundary resetKey={selection.selectedCommunityId}>
+        <Rail root={root} self={self} />
+      </ErrorBoundary>
+    </RailColumn>
+  )
+}
+
+function Rail({ root, self }: { root: Root; self: UserRecord }) {
+  const { nav, selection, session } = root
+  const { community, selectedFriend, selectedGroupId } = selection
+  const clearPopInvites = useStable(() => root.setPopInvitesFor(null))
+
+  if (community && CommunitySidebarHost) {
+    return (
+      <CommunitySidebarHost
+        community={community}
+        channel={selection.channel}
+        calendarOpen={selection.calendarOpen}
+        self={self}
+        call={session}
+        onOpenCalendar={nav.navCalendar}
+        onSelectChannel={nav.navChannel}
+        onReturnToCall={nav.foregroundCall}
+        onLeaveCall={root.leaveCall}
+        popInvites={root.popInvitesFor === community.id}
+        onInvitesPopped={clearPopInvites}
+        onLeftCommunity={selection.showFriends}
+      />
+    )
+  }
+  return (
+    <ConversationsRail
+      self={self}
+      showingFriends={nav.viewingChat && selection.nav.place.kind === 'friends'}
+      showingCalendar={nav.viewingChat && selection.myCalendarOpen}
+      selectedFriend={selectedFriend}
+      selectedGroupId={selectedGroupId}
+      selectedSecret={selection.selectedSecret}
+      openActivity={root.openConvos.activity}
+      onShowFriends={nav.navFriends}
+      onShowCalendar={nav.navMyCalendar}
+      onSelectFriend={nav.navFriend}
+      onSelectGroup={nav.navGroup}
+      onSelectSecret={nav.navSecret}
+      onCloseConvo={selection.closeConvo}
+      onNewGroup={root.overlays.openCreateGroup}
+      onCall={session?.onFriendCall}
+    />
+  )
+}
+
+function MainPane({ root: { self, nav, selection, session, overlays } }: { root: Root }) {
+  const { community, channel, calendarOpen } = selection
+  if (self && community && CommunityMainHost) {
+    return (
+      <CommunityMainHost
+        community={community}
+        channel={channel}
+        calendarOpen={calendarOpen}
+        self={self}
+        call={session}
+      />
+    )
+  }
+  return (
+    <HomeMainHost
+      self={self}
+      myCalendarOpen={selection.myCalendarOpen}
+      activeEventCall={session?.activeEventCall}
+      group={selection.group}
+      dmFriend={selection.dmFriend}
+      unreadCount={selection.openUnread}
+      selectedFriend={selection.selectedFriend}
+      onSelectFriend={nav.navFriend}
+      onClose={selection.showFriends}
+      onCall={session?.onFriendCall}
+      onStartCall={session?.startCall}
+      onJoinGroupCall={session?.joinGroupCall}
+      onAddToGroup={overlays.openAddToGroup}
+      onCreateGroupWith={overlays.openCreateGroupWith}
+    />
+  )
+}

@@ -1,0 +1,91 @@
+import { type ReactNode, useMemo, useState } from 'react'
+import { useConversationMute } from '../chat/use-conversation-mute.ts'
+import {
+  type OnCall,
+  ProfileCard,
+  type ProfileTarget,
+  ProfileViewerProvider,
+  ReportModal,
+  useFriendActions,
+  useFriendsApi,
+} from '../friends/index.ts'
+import type { Navigations } from '../navigation/index.ts'
+import { LazyIsland } from '../ui/panes/index.ts'
+
+interface ProfileViewerHostProps {
+  selfId: string | null
+  nav: Pick<Navigations, 'navFriend' | 'navSecret'>
+  onCall?: OnCall
+  children: ReactNode
+}
+
+/** Lets every screen below open a person's card and the report dialog. The two close independently. */
+export function ProfileViewerHost({ children, ...host }: ProfileViewerHostProps) {
+  const [profileTarget, openProfile] = useState<ProfileTarget | null>(null)
+  const [reportTarget, openReport] = useState<ProfileTarget | null>(null)
+  const viewer = useMemo(() => ({ openProfile, openReport, openSecret: host.nav.navSecret }), [host.nav.navSecret])
+
+  // Neither waits for the next person to sign in.
+  if (!host.selfId && (profileTarget || reportTarget)) {
+    openProfile(null)
+    openReport(null)
+  }
+
+  return (
+    <ProfileViewerProvider value={viewer}>
+      {children}
+      {profileTarget && (
+        <Card {...host} target={profileTarget} onReport={openReport} onClose={() => openProfile(null)} />
+      )}
+      {reportTarget && <Report target={reportTarget} onClose={() => openReport(null)} />}
+    </ProfileViewerProvider>
+  )
+}
+
+interface CardProps extends Omit<ProfileViewerHostProps, 'children'> {
+  target: ProfileTarget
+  onReport(target: ProfileTarget): void
+  onClose(): void
+}
+
+function Card({ target, selfId, nav, onCall, onReport, onClose }: CardProps) {
+  const friend = useFriendsApi().friends.find(({ userId }) => userId === target.userId)
+  const { blockUser, removeFriend } = useFriendActions()
+  const { muted, mute, unmute } = useConversationMute(target.userId)
+  if (!ProfileCard) return null
+
+  const closing =
+    <Args extends unknown[]>(then: (...args: Args) => unknown) =>
+    (...args: Args) => {
+      onClose()
+      then(...args)
+    }
+  return (
+    <LazyIsland onFail={onClose}>
+      <ProfileCard
+        userId={target.userId}
+        fallback={target}
+        selfId={selfId}
+        muted={muted}
+        onClose={onClose}
+        onMessage={closing(() => nav.navFriend(target.userId))}
+        onCall={onCall && closing((kind) => friend && onCall(friend, kind))}
+        onMute={muted ? unmute : () => mute(Number.POSITIVE_INFINITY)}
+        onBlock={closing(() => blockUser(target))}
+        onReport={() => onReport(target)}
+        onUnfriend={closing(() => removeFriend(target))}
+      />
+    </LazyIsland>
+  )
+}
+
+function Report({ target, onClose }: Pick<CardProps, 'target' | 'onClose'>) {
+  const { reportUser } = useFriendsApi()
+  if (!ReportModal) return null
+  const submit = (reason: string) => reportUser(target.userId, reason)
+  return (
+    <LazyIsland onFail={onClose}>
+      <ReportModal displayName={target.displayName} onSubmit={submit} onClose={onClose} />
+    </LazyIsland>
+  )
+}

@@ -1,0 +1,78 @@
+import type { UserRecord } from '../../shared/frames/index.ts'
+import { controlLabels, IncomingCallModal } from '../calls/index.ts'
+import { AppOverlays } from '../dialogs/index.ts'
+import { SettingsHost, WhatsNewModal } from '../settings/index.ts'
+import { ControlRequestModal } from '../shell/index.ts'
+import { LazyIsland } from '../ui/panes/index.ts'
+import type { Root } from './use-root.ts'
+
+/** What may lie over any screen; a later one lies on an earlier one. */
+export function RootDialogs({ root }: { root: Root }) {
+  const { liveSelf, overlays, nav } = root
+  return (
+    <>
+      {liveSelf && !nav.inCall && <IncomingCall root={root} />}
+      <AppOverlays overlays={overlays} self={liveSelf} inCall={nav.inCall} />
+      {liveSelf && overlays.settingsOpen && <Settings root={root} self={liveSelf} />}
+      <WhatsNew root={root} />
+      <ControlRequest root={root} />
+    </>
+  )
+}
+
+function IncomingCall({ root: { gateway, session } }: { root: Root }) {
+  if (!gateway.incomingCall || !session || !IncomingCallModal) return null
+  const { from, kind } = gateway.incomingCall
+  return <IncomingCallModal from={from} kind={kind} onAccept={session.acceptCall} onDecline={session.declineIncoming} />
+}
+
+function Settings({ root, self }: { root: Root; self: UserRecord }) {
+  const { server, overlays, transfers } = root
+  return (
+    <LazyIsland onFail={overlays.closeSettings}>
+      <SettingsHost
+        self={self}
+        overlays={overlays}
+        prefs={root.notifyPrefs}
+        behavior={root.appBehavior}
+        theme={root.theme}
+        chat={root.chatAppearance}
+        keybinds={root.keybinds}
+        voice={root.session?.voice}
+        whatsNew={root.whatsNew}
+        presencePrefs={root.presencePrefs}
+        callPrefs={root.callPrefs}
+        diagnostics={root.diagnostics}
+        mediaPrefs={root.mediaPrefs}
+        serverUrl={server.serverApi.value}
+        inviteBase={server.inviteBase}
+        serverApi={server.serverApi}
+        uploadAvatar={transfers?.uploadAvatar}
+        clearAvatar={transfers?.clearAvatar}
+      />
+    </LazyIsland>
+  )
+}
+
+function WhatsNew({ root: { whatsNew } }: { root: Root }) {
+  if (!whatsNew.open || !WhatsNewModal) return null
+  return (
+    <LazyIsland onFail={whatsNew.close}>
+      <WhatsNewModal
+        entries={whatsNew.entries}
+        highlightSince={whatsNew.highlightSince}
+        autoShow={whatsNew.autoShow}
+        onSetAutoShow={whatsNew.setAutoShow}
+        onClose={whatsNew.close}
+      />
+    </LazyIsland>
+  )
+}
+
+function ControlRequest({ root: { session, people } }: { root: Root }) {
+  if (!session) return null
+  const { remoteControl } = session
+  const { incoming } = controlLabels(remoteControl, session.participants, people)
+  if (incoming === null) return null
+  return <ControlRequestModal name={incoming} onGrant={remoteControl.grant} onDeny={remoteControl.deny} />
+}

@@ -1,0 +1,52 @@
+import { type Context, type ReactNode, useMemo } from 'react'
+import { AiContext } from '../ai/index.ts'
+import { EventsContext } from '../calendar/index.ts'
+import { CallsContext } from '../calls/index.ts'
+import { CommunitiesContext } from '../communities/index.ts'
+import { BotsContext, CommandsContext } from '../composer/index.ts'
+import { ConversationsContext } from '../conversations/index.ts'
+import { DmsContext } from '../dms/index.ts'
+import { BlockedIdsContext, blockedIdsOf, FriendsContext } from '../friends/index.ts'
+import { type ConnectionApi, ConnectionContext } from '../gateway/connection-context.ts'
+import { GroupsContext } from '../groups/index.ts'
+import { MediaSyncContext } from '../media/index.ts'
+import { LongTextContext } from '../messages/index.ts'
+import { SearchContext } from '../search/index.ts'
+import { SecretContext, SecretDmsContext, SecretThreadsContext } from '../secret/index.ts'
+import { SessionsContext } from '../sessions/index.ts'
+import { WorkLocationsContext } from '../time/index.ts'
+import type { DomainApis } from './syncs.ts'
+
+export type GatewayDomains = Omit<DomainApis, 'files' | 'direct'> & { connection: ConnectionApi }
+
+const provide =
+  <Value,>(Provider: Context<Value>, value: NoInfer<Value>) =>
+  (children: ReactNode) => <Provider value={value}>{children}</Provider>
+
+/** One context for each domain, so that its traffic redraws only the screens that read it. */
+export function GatewayProvider({ value, children }: { value: GatewayDomains; children: ReactNode }): ReactNode {
+  const { blocked } = value.friends
+  const blockedIds = useMemo(() => blockedIdsOf(blocked), [blocked])
+  return [
+    provide(FriendsContext, value.friends),
+    provide(BlockedIdsContext, blockedIds),
+    provide(CallsContext, value.calls),
+    provide(DmsContext, value.dms),
+    provide(GroupsContext, value.groups),
+    provide(CommunitiesContext, value.communities),
+    provide(EventsContext, value.events),
+    provide(MediaSyncContext, value.media),
+    provide(ConversationsContext, value.conversations),
+    provide(SessionsContext, value.sessions),
+    provide(BotsContext, value.bots),
+    provide(AiContext, value.ai),
+    provide(SearchContext, value.search),
+    provide(CommandsContext, value.commands),
+    provide(LongTextContext, value.longText),
+    provide(WorkLocationsContext, value.workLocations),
+    provide(SecretContext, value.secret),
+    provide(SecretDmsContext, value.secretDms),
+    provide(SecretThreadsContext, value.secretDms.state?.threads ?? null),
+    provide(ConnectionContext, value.connection),
+  ].reduceRight((inner, wrap) => wrap(inner), children)
+}

@@ -1,0 +1,76 @@
+import { renderHook } from '@testing-library/react'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { ChatMessage } from '../../shared/frames/index.ts'
+import { useNotifications } from '../notifications/index.ts'
+import { DEFAULT_NOTIFICATION_PREFS } from '../prefs/index.ts'
+import { showSecretThread } from '../secret/index.ts'
+import { gatewayRouting } from './routing.ts'
+
+const message: ChatMessage = { id: 'm1', fromUserId: 'ilvo', body: 'High water at nine', ts: 5, channelId: 'c1' }
+const yard = { id: 'yard', name: 'The yard', channels: [{ id: 'c1', name: 'slip', kind: 'text' as const }] }
+
+function setUp({ focused = true } = {}) {
+  const calm = { dnd: false, inCall: false, activeConversation: null, incomingCall: null, outboundRinging: false }
+  const { result } = renderHook(() =>
+    useNotifications({ ...calm, prefs: DEFAULT_NOTIFICATION_PREFS, unreadTotal: 0, activate() {} }),
+  )
+  const notifyDm = vi.fn()
+  const services = {
+    selfId: 'me',
+    toast: vi.fn(),
+    notifications: { ...result.current, focused, notifyDm },
+    session: null,
+    selectGroup: vi.fn(),
+    selectCommunity: vi.fn(),
+    popInvites: vi.fn(),
+  }
+  return { ...services, notifyDm, route: gatewayRouting({ current: services }) }
+}
+
+test('a message is announced under its place, and muted by that place and not by its sender', () => {
+  const { route, notifyDm } = setUp()
+  const members = ['me', 'ilvo', 'noor'].map((userId) => ({ userId, displayName: userId }))
+  route.onGroupMessage?.(message, { id: 'g1', members }, 'Ilvo', false)
+  route.onChannelMessage?.(message, yard, 'Ilvo', true)
+  route.onChannelMessage?.({ ...message, channelId: 'gone' }, yard, 'Ilvo', false)
+
+  expect(notifyDm.mock.calls.map(([id, line, , tag, { mention }]) => [id, line, tag, mention])).toEqual([
+    ['g1', 'Ilvo • ilvo & noor', 'group:g1', false],
+    ['c1', 'Ilvo • #slip · The yard', 'channel:yard:c1', true],
+    ['gone', 'Ilvo • #channel · The yard', 'channel:yard:gone', false],
+  ])
+})
+
+test.each([
+  [true, 'ilvo', false],
+  [false, 'ilvo', true],
+  [true, 'noor', true],
+])(
+  'focused %s with the secret thread of %s on screen, a secret message of ilvo notifies: %s',
+  (focused, peer, told) => {
+    const { route, notifyDm } = setUp({ focused })
+    const undoEarlier = showSecretThread('teun')
+    onTestFinished(showSecretThread(peer))
+    undoEarlier()
+
+    route.onSecretMessage?.('ilvo', 'Ilvo', 5, '')
+    const expected = ['ilvo', 'Ilvo', 'Secret message', 'sdm:ilvo', { ts: 5, secret: true }]
+    expect(notifyDm.mock.calls).toEqual(told ? [expected] : [])
+  },
+)
+
+test('every kind of action that was given up is told', () => {
+  const { route, toast } = setUp()
+  route.onOutboxDrop?.({ messages: 2, edits: 1, deletions: 0, reports: 0, others: 0 })
+  expect(toast.mock.calls).toEqual([
+    ["2 messages couldn't be sent — they never left this device while you were offline.", 'error'],
+    ["An edit couldn't be sent — it never left this device while you were offline.", 'error'],
+  ])
+})
+
+test('only a community that was created here opens its invite dialog', () => {
+  const { route, selectCommunity, popInvites } = setUp()
+  route.onCommunityCreated?.(yard, false)
+  route.onCommunityCreated?.({ ...yard, id: 'club' }, true)
+  expect([selectCommunity.mock.calls, popInvites.mock.calls]).toEqual([[['yard'], ['club']], [['club']]])
+})

@@ -1,0 +1,127 @@
+// What the gateway's events lead to. The gateway is made before the services that answer them, so each is looked up
+// when the event comes.
+import type { ChatMessage } from '../../shared/frames/index.ts'
+import type { CallEvents, CallSession } from '../calls/index.ts'
+import type { DroppedActions } from '../gateway/dropped-actions.ts'
+import { groupLabel } from '../groups/index.ts'
+import {
+  channelTag,
+  dmTag,
+  groupTag,
+  type Notifications,
+  previewKindOfMessage,
+  sdmTag,
+} from '../notifications/index.ts'
+import { secretThreadOnScreen } from '../secret/index.ts'
+import type { ShowToast } from '../ui/feedback/index.ts'
+import type { GatewayCallbacks } from './use-gateway.ts'
+
+export interface Services {
+  selfId: string
+  toast: ShowToast
+  notifications: Notifications
+  session: Pick<CallSession, 'gatewayHandlers' | 'joinEventRoom'> | null
+  selectGroup(groupId: string): void
+  selectCommunity(communityId: string): void
+  popInvites(communityId: string): void
+}
+
+/** Refilled on every draw of the root. An event that finds it empty is dropped. */
+type Slot = { readonly current: Services | null }
+
+const SECRET_BODY = 'Secret message'
+
+export const aiRequestPreview = (held = 0) =>
+  held > 0 ? 'wants to use AI to message you — a message is waiting' : 'wants to use AI to send you messages'
+
+const DROPPED_NAMES = {
+  messages: ['A message', 'messages'],
+  edits: ['An edit', 'edits'],
+  deletions: ['A deletion', 'deletions'],
+  reports: ['A report', 'reports'],
+  others: ['A change', 'changes'],
+} as const satisfies Record<keyof DroppedActions, [one: string, many: string]>
+
+export function outboxDropNotice(count: number, kind: keyof DroppedActions = 'messages'): string {
+  const [one, many] = DROPPED_NAMES[kind]
+  return count === 1
+    ? `${one} couldn't be sent — it never left this device while you were offline.`
+    : `${count} ${many} couldn't be sent — they never left this device while you were offline.`
+}
+
+export const gatewayRouting = (slot: Slot): GatewayCallbacks => ({
+  ...messageForwarders(slot),
+  ...notifyForwarders(slot),
+  ...callForwarders(slot),
+  onEventRoom: (...room) => slot.current?.session?.joinEventRoom(...room),
+  onGroupCreated: (group) => slot.current?.selectGroup(group.id),
+  onCommunityCreated(community, createdHere) {
+    slot.current?.selectCommunity(community.id)
+    if (createdHere) slot.current?.popInvites(community.id)
+  },
+  onGroupError: (error) => slot.current?.toast(error, 'error'),
+  onCommunityError: (error) => slot.current?.toast(error, 'error'),
+  onOutboxDrop(dropped) {
+    for (const kind of Object.keys(DROPPED_NAMES) as (keyof DroppedActions)[]) {
+      if (dropped[kind] > 0) slot.current?.toast(outboxDropNotice(dropped[kind], kind), 'error')
+    }
+  },
+})
+
+function messageForwarders(slot: Slot): GatewayCallbacks {
+  const notify = (id: string, senderLine: string, tag: string, message: ChatMessage, mention: boolean) => {
+    const details = { mention, kind: previewKindOfMessage(message), ts: message.ts }
+    slot.current?.notifications.notifyDm(id, senderLine, message.body, tag, details)
+  }
+  return {
+    onDirectMessage: (message, name, mention) =>
+      notify(message.fromUserId, name, dmTag(message.fromUserId), message, mention),
+    onGroupMessage(message, group, name, mention) {
+      const place = groupLabel(group, slot.current?.selfId ?? '')
+      notify(group.id, `${name} • ${place}`, groupTag(group.id), message, mention)
+    },
+    onChannelMessage(message, community, name, mention) {
+      const { channelId = '' } = message
+      const channel = community.channels.find(({ id }) => id === channelId)?.name ?? 'channel'
+      const tag = channelTag(community.id, channelId)
+      notify(channelId, `${name} • #${channel} · ${community.name}`, tag, message, mention)
+    },
+  }
+}
+
+function notifyForwarders(slot: Slot): GatewayCallbacks {
+  const n = () => slot.current?.notifications
+  return {
+    onSecretMessage(peerId, name, ts, text) {
+      // The notifications can't tell a friend's secret thread from their plain one.
+      if (n()?.focused && secretThreadOnScreen(peerId)) return
+      n()?.notifyDm(peerId, name, text || SECRET_BODY, sdmTag(peerId), { ts, secret: true })
+    },
+    onAiRequest: (userId, name, ts, _fromSnapshot, held) =>
+      n()?.notifyDm(userId, name, aiRequestPreview(held), dmTag(userId), { ts }),
+    onFriendRequest: (from) => n()?.notifyFriendRequest(from.displayName),
+    onFriendOnline: (friend) => n()?.notifyFriendOnline(friend.userId, friend.displayName),
+    onFriendAccepted: (friend) => n()?.notifyFriendAccepted(friend.userId, friend.displayName),
+    onEventFire: (kind, event) => n()?.notifyEvent(event, kind),
+    onTimeNotice: (notice, names) => n()?.notifyTime(notice, names),
+    onMediaKeyNotice: (notice) => n()?.notifyMediaKeyNotice(notice),
+    onDmReadElsewhere: (peerId, upToTs) => n()?.clearConversation(dmTag(peerId), upToTs),
+    onSecretReadElsewhere: (peerId, upToTs) => n()?.clearConversation(sdmTag(peerId), upToTs),
+    onGroupReadElsewhere: (groupId, upToTs) => n()?.clearConversation(groupTag(groupId), upToTs),
+    onChannelReadElsewhere: (communityId, channelId, upToTs) =>
+      n()?.clearConversation(channelTag(communityId, channelId), upToTs),
+  }
+}
+
+function callForwarders(slot: Slot): CallEvents {
+  const calls = () => slot.current?.session?.gatewayHandlers
+  return {
+    onCallDeclined: (...event) => calls()?.onCallDeclined(...event),
+    onCallReach: (...event) => calls()?.onCallReach(...event),
+    onCallNoAnswer: (...event) => calls()?.onCallNoAnswer(...event),
+    onCallCancelled: (...event) => calls()?.onCallCancelled(...event),
+    onCallPromoted: (...event) => calls()?.onCallPromoted(...event),
+    onCallbackRequested: (...event) => calls()?.onCallbackRequested(...event),
+    onCallbackSent: (...event) => calls()?.onCallbackSent(...event),
+  }
+}

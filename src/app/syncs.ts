@@ -1,0 +1,114 @@
+import { useRef } from 'react'
+import { type AiEvents, useAiSync } from '../ai/index.ts'
+import { type CalendarEvents, useEventSync } from '../calendar/index.ts'
+import { type CallEvents, useCallInvites } from '../calls/index.ts'
+import { type CommunityEvents, useCommunitySync } from '../communities/index.ts'
+import { useBotSync, useCommandSync } from '../composer/index.ts'
+import { type MuteSink, useConversationSync } from '../conversations/index.ts'
+import { type DmSyncOptions, useDmSync } from '../dms/index.ts'
+import { type FriendSyncOptions, useFriendSync } from '../friends/index.ts'
+import type { GatewayChannel } from '../gateway/channel.ts'
+import type { GatewaySyncs } from '../gateway/connection-host.ts'
+import { guarded } from '../gateway/guarded.ts'
+import type { Slice } from '../gateway/slice.ts'
+import { type GroupEvents, useGroupSync } from '../groups/index.ts'
+import { type MediaEvents, useDirectSync, useFileSync, useMediaSync } from '../media/index.ts'
+import { useLongTextSync } from '../messages/index.ts'
+import { useSearchSync } from '../search/index.ts'
+import { useSecretDmSync, useSecretSync } from '../secret/index.ts'
+import { useSessionSync } from '../sessions/index.ts'
+import { useWorkLocationSync } from '../time/index.ts'
+
+/** What the domains tell the root. Each is read when it is called, so a new callback rebuilds nothing. */
+export interface GatewayEvents
+  extends Omit<FriendSyncOptions, 'send'>,
+    Partial<CallEvents>,
+    GroupEvents,
+    CommunityEvents,
+    CalendarEvents,
+    MediaEvents,
+    AiEvents {
+  onDirectMessage?: DmSyncOptions['onDirectMessage']
+  onDmReadElsewhere?(peerId: string, upToTs: number): void
+  /** Only for friends. `text` is empty when the message opened with warnings. */
+  onSecretMessage?(peerId: string, name: string, ts: number, text: string): void
+  onSecretReadElsewhere?(peerId: string, upToTs: number): void
+}
+
+export interface SyncOptions extends GatewayEvents {
+  serverUrl: string | null
+  isFocused(): boolean
+  muteSink?: MuteSink
+}
+
+export type DomainApis = ReturnType<typeof useGatewaySyncs>['apis']
+
+/** Every domain's slice over one channel. Each takes of `given` what its own options name. */
+export function useGatewaySyncs(channel: GatewayChannel, options: SyncOptions) {
+  const friends = useFriendSync({ ...channel, ...options })
+  const quietRef = useRef<ReadonlySet<string>>(new Set())
+  const given = { ...channel, ...options, friendsRef: friends.friendsRef, blockedIdsRef: friends.blockedIdsRef }
+
+  // Frames and resets reach the slices in this order: friends first, since later ones read its lists.
+  const plain = {
+    friends,
+    calls: useCallInvites(given),
+    dms: useDmSync({
+      ...given,
+      onReadElsewhere: options.onDmReadElsewhere,
+      onDirectMessage(message, senderName, mention) {
+        const quietAi = message.ai && quietRef.current.has(message.fromUserId)
+        if (!quietAi) options.onDirectMessage?.(message, senderName, mention)
+      },
+    }),
+    groups: useGroupSync(given),
+    communities: useCommunitySync(given),
+    events: useEventSync(given),
+    files: useFileSync(given),
+    media: useMediaSync(given),
+    direct: useDirectSync(given),
+    conversations: useConversationSync(given),
+    sessions: useSessionSync(given),
+    bots: useBotSync(given),
+    ai: useAiSync({ ...given, quietRef }),
+    search: useSearchSync(given),
+    commands: useCommandSync(given),
+    longText: useLongTextSync(given),
+    workLocations: useWorkLocationSync(given),
+  }
+  const secret = useSecretSync(given)
+  const secretDms = useSecretDmSync({
+    ...given,
+    identity: secret.api.controller,
+    onReadElsewhere: options.onSecretReadElsewhere,
+    onIncoming(peerId, { ts, body }) {
+      const name = friends.friendsRef.current.find((friend) => friend.userId === peerId)?.displayName
+      if (name) options.onSecretMessage?.(peerId, name, ts, body)
+    },
+  })
+  const slices = { ...plain, secret, secretDms }
+
+  const secretCapabilities = () => ({
+    secretChats: secret.api.controller !== null,
+    secretV2: secret.api.controller?.v2Capable === true,
+    secretText: secretDms.api.controller !== null,
+  })
+  const syncs: GatewaySyncs = { ...fanOut(Object.values(slices)), secretCapabilities }
+  return { apis: apisOf(slices), syncs }
+}
+
+const fanOut = (slices: readonly Slice<unknown>[]): Omit<GatewaySyncs, 'secretCapabilities'> => ({
+  handlers: slices.map((slice) => slice.handle),
+  resets: slices.map((slice) => slice.reset),
+  restoreOutbox(entries) {
+    for (const slice of slices) guarded('restoring waiting sends', () => slice.restoreOutbox?.(entries))
+  },
+  outboxDropped(entries) {
+    for (const slice of slices) guarded('marking dropped sends', () => slice.outboxDropped?.(entries))
+  },
+})
+
+const apisOf = <Slices extends Record<string, Slice<unknown>>>(slices: Slices) =>
+  Object.fromEntries(Object.entries(slices).map(([key, slice]) => [key, slice.api])) as {
+    [Key in keyof Slices]: Slices[Key]['api']
+  }

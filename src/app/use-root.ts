@@ -1,0 +1,158 @@
+// Makes every service of the page, in the order in which they need each other.
+import { useLayoutEffect, useRef, useState } from 'react'
+import { useAdvertisePresence, usePresence, usePresencePrefs } from '../account/index.ts'
+import { useAvatarAccentSync, useChatAppearance, useTheme } from '../appearance/index.ts'
+import { useAppBehavior } from '../behavior/index.ts'
+import {
+  boundCallThread,
+  useCallPrefs,
+  useCallSession,
+  useCallState,
+  usePeerAvatarSources,
+  useReportCallActive,
+} from '../calls/index.ts'
+import { useAudioDebugToggle, useDiagnostics } from '../diagnostics/index.ts'
+import { useAppOverlays } from '../dialogs/index.ts'
+import { useMediaPrefs, useTransfers } from '../media/index.ts'
+import {
+  useCallForeground,
+  useConversationSelection,
+  useDmReadSync,
+  useNotificationNav,
+  useOpenConversations,
+} from '../navigation/index.ts'
+import { useNotificationPrefs, useNotifications } from '../notifications/index.ts'
+import { useAuth, useServerConfig } from '../session/index.ts'
+import { useWhatsNew } from '../settings/index.ts'
+import { useOnce } from '../state/store.ts'
+import { useToast } from '../ui/feedback/index.ts'
+import { useAutoUpdate } from '../update/index.ts'
+import { activeConversation, unreadTotalOf } from './on-screen.ts'
+import { gatewayRouting, type Services } from './routing.ts'
+import { useCallKeys } from './use-call-keys.ts'
+import { useCallWiring } from './use-call-wiring.ts'
+import { useGateway } from './use-gateway.ts'
+
+export type Root = ReturnType<typeof useRoot>
+
+export function useRoot() {
+  const services = useRef<Services>(null)
+  const device = useDevice()
+  const account = useAccount(device, services)
+  const places = usePlaces(account)
+  const notifications = useAttention({ ...device, ...account, ...places })
+  const calls = useCalls({ ...device, ...account, ...places, notifications })
+
+  services.current = {
+    selfId: account.self?.id ?? '',
+    toast: device.toast,
+    notifications,
+    session: calls.session,
+    selectGroup: places.selection.selectGroup,
+    selectCommunity: places.selection.selectCommunity,
+    popInvites: places.setPopInvitesFor,
+  }
+  return { ...device, ...account, ...places, ...calls }
+}
+
+type Device = ReturnType<typeof useDevice>
+type Account = ReturnType<typeof useAccount>
+type Places = ReturnType<typeof usePlaces>
+
+/** What belongs to this computer, whoever is signed in. */
+function useDevice() {
+  const toast = useToast()
+  return {
+    toast,
+    update: useAutoUpdate(toast),
+    server: useServerConfig(),
+    notifyPrefs: useNotificationPrefs(),
+    appBehavior: useAppBehavior(),
+    theme: useTheme(),
+    chatAppearance: useChatAppearance(),
+    whatsNew: useWhatsNew(),
+    presencePrefs: usePresencePrefs(),
+    callPrefs: useCallPrefs(),
+    mediaPrefs: useMediaPrefs(),
+    debugAudio: useAudioDebugToggle(),
+  }
+}
+
+/** The person, their connection, and what they tell the server of themselves. */
+function useAccount({ server, theme, presencePrefs, mediaPrefs }: Device, services: { current: Services | null }) {
+  const { serverUrl } = server
+  const auth = useAuth(serverUrl)
+  const { self, authEpoch, onAuth } = auth
+  const signedIn = self !== null
+  const call = useCallState(self?.displayName)
+  const diagnostics = useDiagnostics({ serverUrl, self: self && { userId: self.id, username: self.username } })
+  const routing = useOnce(() => gatewayRouting(services))
+  const gateway = useGateway({ serverUrl, authEpoch, signedIn, onAuth, ...routing })
+
+  const { autoBusyInCall } = presencePrefs.prefs
+  const presence = usePresence(signedIn, { inCall: call.view === 'call', autoBusyInCall, aiStatus: gateway.aiStatus })
+  useAdvertisePresence(self, presence, gateway.setPresence)
+  useAvatarAccentSync({ self, theme, setGatewayAccent: gateway.setAvatarAccent })
+  const autoDownload = mediaPrefs.prefs.autoDownloadFromFriends
+  const transfers = useTransfers({ gateway, serverUrl, authEpoch, self, autoDownload })
+
+  // While the server demands a newer version, whatever needs the person stands down.
+  const liveSelf = gateway.updateRequired ? null : self
+  return { auth, self, liveSelf, call, diagnostics, gateway, presence, transfers }
+}
+
+/** Where the person is, and the ways to elsewhere. */
+function usePlaces({ self, call, gateway }: Account) {
+  const { conversationList, hideConvo, unhideConvo } = gateway
+  const openConvos = useOpenConversations({
+    serverConversations: conversationList,
+    onHide: hideConvo,
+    onUnhide: unhideConvo,
+  })
+  const selection = useConversationSelection({ gateway, openConvos })
+  const nav = useCallForeground(call.view, selection.nav)
+  const activate = useNotificationNav(nav)
+  const overlays = useAppOverlays({ selfId: self?.id ?? null, inCall: nav.inCall, navigate: activate })
+  const [popInvitesFor, setPopInvitesFor] = useState<string | null>(null)
+  const bound = boundCallThread(call.callChat, gateway)
+  return { openConvos, selection, nav, activate, overlays, popInvitesFor, setPopInvitesFor, bound }
+}
+
+/** What the person sees counts as read; of the rest they are notified. */
+function useAttention(root: Device & Account & Places) {
+  const { self, call, gateway, presence, selection, nav, bound, activate } = root
+  const callChatShown = call.callPanelVisible && call.callPanelTab === 'chat'
+  const { activeDmId } = activeConversation({ ...selection, viewingChat: nav.viewingChat, bound, callChatShown })
+  const notifications = useNotifications({
+    prefs: root.notifyPrefs.prefs,
+    dnd: presence.manualStatus === 'busy',
+    inCall: nav.inCall,
+    activeConversation: activeDmId,
+    unreadTotal: unreadTotalOf(gateway),
+    incomingCall: gateway.incomingCall,
+    outboundRinging: nav.inCall && call.callingOut === true,
+    activate,
+  })
+  useLayoutEffect(() => window.palvorin?.notifications.onActivated(activate), [activate])
+  useDmReadSync({ activeDmId, focused: notifications.focused, gateway, readReceiptsTrigger: self?.readReceipts })
+  return notifications
+}
+
+function useCalls(root: Device & Account & Places & Pick<Services, 'notifications'>) {
+  const { self, call, gateway, notifications } = root
+  const session = useCallSession({
+    call,
+    foreground: root.nav,
+    gateway,
+    serverUrl: root.server.serverUrl,
+    authEpoch: root.auth.authEpoch,
+    self,
+    notifications,
+    autoLeaveWhenAlone: root.callPrefs.prefs.autoLeaveWhenAlone,
+    restart: root.update.restart,
+  })
+  useReportCallActive(root.nav.inCall || gateway.incomingCall !== null)
+  const leaveCall = useCallWiring(session, call.callChat, gateway)
+  const keybinds = useCallKeys(session, root.nav.inCall, root.overlays.openSettings)
+  return { session, leaveCall, keybinds, people: usePeerAvatarSources(self, gateway) }
+}
