@@ -11,7 +11,7 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'node', include: ['{main,bridge,shared,service,runtime,packaging}/**/*.test.ts'] },
+        test: { name: 'node', include: ['{main,bridge,shared,service,runtime,packaging,scripts}/**/*.test.ts'] },
       },
       {
         extends: true,

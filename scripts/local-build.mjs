@@ -1,7 +1,7 @@
 // The build that `npm start` and the tests use: it knows no server but the local service.
 import { join, resolve } from 'node:path'
 import { ROOT } from './commands.mjs'
-import { updateKeyIn } from './local-update-key.mjs'
+import { updateKeyIn } from './update-key.mjs'
 
 /** Fixed, so that a fresh profile finds the service and its tokens stay valid from one start to the next. */
 export const LOCAL_PORT = 7410
@@ -9,6 +9,7 @@ export const LOCAL_URL = `ws://127.0.0.1:${LOCAL_PORT}`
 
 export const LOCAL_DATA = join(ROOT, '.local')
 export const CLIENT_DATA = join(LOCAL_DATA, 'client')
+/** Local builds trust it, and tests sign their releases with it. Each checkout makes its own. */
 export const LOCAL_UPDATE_KEY = updateKeyIn(join(LOCAL_DATA, 'update-key.json'))
 
 /** In place of those in `build-settings.json`. */

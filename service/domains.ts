@@ -12,6 +12,7 @@ import { presence } from './presence.ts'
 import { profile } from './profile.ts'
 import { session } from './session.ts'
 import { sessions } from './sessions.ts'
+import { updates } from './updates.ts'
 
 /** A new domain is one more line here. They greet in this order: friends come before conversations with them. */
 export const DOMAINS: readonly Domain[] = [
@@ -28,4 +29,5 @@ export const DOMAINS: readonly Domain[] = [
   dms,
   dmReading,
   diagnostics,
+  updates,
 ]

@@ -1,5 +1,6 @@
 // Friends, requests, blocks and reports.
 import type { FriendErrorCode, FriendRecord, ServerFrame } from '../shared/frames/index.ts'
+import { parseHandle } from '../shared/handles.ts'
 import { cutText } from '../shared/text.ts'
 import { conversationList } from './conversations.ts'
 import { flag, id, text } from './core/check.ts'
@@ -11,7 +12,6 @@ import { presenceOf } from './presence.ts'
 import { accountByHandle, accountOf, accounts, handleOf } from './records/accounts.ts'
 import { areFriends, type Relation, related, relationOf, setRelation } from './records/relations.ts'
 import { storedSeat } from './records/threads.ts'
-import { parseHandle } from './rules.ts'
 
 const MAX_REPORT_LEN = 1000
 

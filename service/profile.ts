@@ -2,6 +2,7 @@
 
 import { normaliseCustomStatus } from '../shared/custom-status.ts'
 import type { CustomStatus, ProfileRecord } from '../shared/frames/index.ts'
+import { isDiscriminator } from '../shared/handles.ts'
 import { cutText } from '../shared/text.ts'
 import { flag, id, optional, orNull, shaped, text, textUpTo, time } from './core/check.ts'
 import type { Context } from './core/context.ts'
@@ -11,7 +12,7 @@ import { friendList, friendRecord, refuse } from './friends.ts'
 import { announcePresence } from './presence.ts'
 import { type Account, accountByHandle, accountOf, accounts, freeNumber, handleOf, selfOf } from './records/accounts.ts'
 import { areFriends, related, relationOf } from './records/relations.ts'
-import { displayNameOf, isDiscriminator } from './rules.ts'
+import { displayNameOf } from './rules.ts'
 
 const IDENTITY_CHANGE_COOLDOWN_MS = 30 * 24 * 3_600_000
 const MAX_BIO_LEN = 300

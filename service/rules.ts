@@ -12,24 +12,9 @@ export function displayNameOf(typed: string): string | undefined {
   return name.includes('#') || fakesTagAsNewName(name) ? undefined : name
 }
 
-export const isDiscriminator = (text: string): boolean => /^\d{4}$/.test(text)
-
-export function parseHandle(text: string): { name: string; discriminator: string } | undefined {
-  const sign = text.lastIndexOf('#')
-  const discriminator = text.slice(sign + 1).trim()
-  return sign > 0 && isDiscriminator(discriminator) ? { name: text.slice(0, sign).trim(), discriminator } : undefined
-}
-
 export const isEmail = (text: string): boolean =>
   text.length <= MAX_EMAIL_LEN && /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
 
 export const isPassword = (text: string): boolean => text.length >= MIN_PASSWORD_LEN
 
 export const isEmoji = (value: unknown): value is string => typeof value === 'string' && EMOJI.test(value)
-
-export function isOlder(version: string, than: string): boolean {
-  const numbers = (text: string) => [0, 1, 2].map((place) => Number.parseInt(text.split('.')[place] ?? '', 10) || 0)
-  const theirs = numbers(than)
-  const gaps = numbers(version).map((number, place) => number - (theirs[place] ?? 0))
-  return (gaps.find((gap) => gap !== 0) ?? 0) < 0
-}

@@ -3,6 +3,7 @@
 import { cleanDisplayName } from '../shared/display-name.ts'
 import type { HelloFrame, ServerFrame } from '../shared/frames/index.ts'
 import { cutText } from '../shared/text.ts'
+import { cmpVersion } from '../shared/version.ts'
 import { flag, optional, text, textUpTo } from './core/check.ts'
 import type { Context } from './core/context.ts'
 import { type Domain, on, onAnySocket } from './core/domain.ts'
@@ -10,7 +11,6 @@ import { admit, type Caller, type Peer } from './core/peers.ts'
 import { hashToken } from './core/secrets.ts'
 import { accountOf, selfOf } from './records/accounts.ts'
 import { endLogin, hasExpired, type Login, loginByToken, logins, offerToken, takeUpToken } from './records/logins.ts'
-import { isOlder } from './rules.ts'
 
 type Hello = Pick<HelloFrame, 'token' | 'appVersion' | 'sessionToken' | 'deviceLabel'> & {
   platform?: string
@@ -22,7 +22,7 @@ const MAX_LABEL_LEN = 64
 const TURN_TTL_SEC = 3600
 
 export const isTooOld = ({ settings: { minVersion } }: Context, { appVersion }: Peer): boolean =>
-  minVersion !== null && appVersion !== undefined && isOlder(appVersion, minVersion)
+  minVersion !== null && appVersion !== undefined && cmpVersion(appVersion, minVersion) < 0
 
 function refusalOfBuild(ctx: Context, peer: Peer, hello: Hello): ServerFrame | undefined {
   const { joinToken, minVersion } = ctx.settings

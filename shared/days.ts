@@ -2,9 +2,12 @@
 
 const DAY_MS = 86_400_000
 
-const twoDigits = (value: number) => String(value).padStart(2, '0')
+export const twoDigits = (value: number) => String(value).padStart(2, '0')
 
 export const startOfDay = (ts: number): number => new Date(ts).setHours(0, 0, 0, 0)
+
+/** Rounded, since the days on which the clocks change have 23 or 25 hours. */
+const daysBetween = (earlier: number, later: number) => Math.round((startOfDay(later) - startOfDay(earlier)) / DAY_MS)
 
 /** "YYYY-MM-DD" */
 export function dayKey(ts: number): string {
@@ -14,8 +17,7 @@ export function dayKey(ts: number): string {
 
 /** The heading of a day in a list. */
 export function dayLabel(ts: number, todayStart: number): string {
-  // Rounded, since the days on which the clocks change have 23 or 25 hours.
-  const daysAgo = Math.round((todayStart - startOfDay(ts)) / DAY_MS)
+  const daysAgo = daysBetween(ts, todayStart)
   if (daysAgo <= 0) return 'Today'
   if (daysAgo === 1) return 'Yesterday'
 
@@ -29,7 +31,7 @@ export function dayLabel(ts: number, todayStart: number): string {
 }
 
 export const shortDate = (ts: number): string =>
-  new Date(ts).toLocaleDateString(undefined, { year: 'numeric', month: 'short', day: 'numeric' })
+  new Date(ts).toLocaleDateString(undefined, { day: 'numeric', month: 'short' })
 
 /** "Last seen 5m ago". Counts whole units of elapsed time: "yesterday" is 24 to 47 hours ago, not the calendar day. */
 export function relativeSince(prefix: string, ts: number, now = Date.now()): string {
@@ -41,4 +43,21 @@ export function relativeSince(prefix: string, ts: number, now = Date.now()): str
   if (days < 1) return `${prefix} ${hours}h ago`
   if (days === 1) return `${prefix} yesterday`
   return days < 7 ? `${prefix} ${days}d ago` : `${prefix} on ${shortDate(ts)}`
+}
+
+/** "09:05" */
+export function timeLabel(ts: number): string {
+  const date = new Date(ts)
+  return `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+}
+
+/** When something was read: the longer ago, the less exact. */
+export function seenTimeLabel(ts: number, now = Date.now()): string {
+  const daysAgo = daysBetween(ts, now)
+  const date = new Date(ts)
+  if (daysAgo <= 0) return timeLabel(ts)
+  if (daysAgo === 1) return `yesterday ${timeLabel(ts)}`
+  if (daysAgo < 7) return `${date.toLocaleDateString(undefined, { weekday: 'short' })} ${timeLabel(ts)}`
+  if (date.getFullYear() === new Date(now).getFullYear()) return shortDate(ts)
+  return date.toLocaleDateString(undefined, { dateStyle: 'medium' })
 }

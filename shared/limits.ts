@@ -12,3 +12,6 @@ export const UPDATE_RECONNECT_HOLD_MS = 5 * 60_000
 export const MIN_DISPLAY_NAME_LEN = 2
 export const MAX_DISPLAY_NAME_LEN = 32
 export const MIN_PASSWORD_LEN = 8
+export const MAX_GROUP_NAME_LEN = 64
+/** How long after a right-click its menu's actions are allowed. */
+export const CONTEXT_GRANT_TTL_MS = 30_000

@@ -22,19 +22,23 @@ export async function submitSignIn(page: Page, { email, password }: Credentials)
   await passwordField(page).press('Enter')
 }
 
-/** Makes it a computer on which that person has seen the welcome. */
-export const skipWelcome = (page: Page, userId: string) =>
-  page.evaluate(
-    ({ key, userId }) => {
-      localStorage.setItem(key, JSON.stringify({ ...JSON.parse(localStorage.getItem(key) ?? '{}'), [userId]: true }))
-    },
-    { key: SK.onboarded, userId },
-  )
+export const welcome = (page: Page) => page.getByRole('dialog', { name: 'Welcome to Palvorin' })
 
-/** From the sign-in screen to the home, without the welcome. */
+/** Waits for the welcome, which covers the home at an account's first sign-in on a computer. */
+export async function closeWelcome(page: Page) {
+  await welcome(page).getByRole('button', { name: 'Get started' }).click()
+  await expect(welcome(page)).toBeHidden()
+}
+
+// The welcome loads a moment after the home, so the screen alone can't tell that none will come.
+const wasWelcomed = async (page: Page, userId: string) =>
+  (await page.evaluate((key) => localStorage.getItem(key), SK.onboarded))?.includes(`"${userId}"`)
+
+/** From the sign-in screen to the home, past the welcome. */
 export async function signIn(page: Page, account: TestAccount) {
-  await skipWelcome(page, account.id)
+  const known = await wasWelcomed(page, account.id)
   await submitSignIn(page, account)
+  if (!known) await closeWelcome(page)
   await expect(accountButton(page)).toBeVisible()
 }
 

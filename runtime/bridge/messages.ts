@@ -17,6 +17,10 @@ export interface RightClick {
   selectionText: string
   isEditable: boolean
   canEditRichly: boolean
+  canUndo: boolean
+  canRedo: boolean
+  canSelectAll: boolean
+  isPassword: boolean
   linkURL: string
   image: { url: string; loaded: boolean } | null
 }

@@ -43,6 +43,10 @@ function describe(event: MouseEvent): RightClick {
     selectionText: String(getSelection() ?? ''),
     isEditable: field ? !field.readOnly && !field.disabled : rich,
     canEditRichly: rich,
+    canUndo: document.queryCommandEnabled('undo'),
+    canRedo: document.queryCommandEnabled('redo'),
+    canSelectAll: field?.value !== '',
+    isPassword: field?.type === 'password',
     linkURL: linkOf(event)?.href ?? '',
     image: target instanceof HTMLImageElement ? { url: target.currentSrc, loaded: target.naturalWidth > 0 } : null,
   }

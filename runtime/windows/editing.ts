@@ -37,9 +37,11 @@ export const editingCommands = (withPage: WithPage): Partial<Electron.WebContent
 })
 
 /** There is no spell checker here, so nothing is ever misspelled. */
-export function contextMenuParams({ image, canEditRichly, ...click }: RightClick) {
+export function contextMenuParams(rightClick: RightClick) {
+  const { image, isPassword, canEditRichly, canUndo, canRedo, canSelectAll, ...click } = rightClick
   const { isEditable } = click
   const selected = click.selectionText !== ''
+  const canCopy = selected && !isPassword
   return serve<Electron.ContextMenuParams>('ContextMenuParams', {
     ...click,
     mediaType: image ? 'image' : 'none',
@@ -48,13 +50,13 @@ export function contextMenuParams({ image, canEditRichly, ...click }: RightClick
     misspelledWord: '',
     dictionarySuggestions: [],
     editFlags: {
-      canCopy: selected,
-      canCut: isEditable && selected,
+      canCopy,
+      canCut: isEditable && canCopy,
       canDelete: isEditable && selected,
       canPaste: isEditable && (copied.text !== '' || !options.headless),
-      canUndo: isEditable,
-      canRedo: isEditable,
-      canSelectAll: true,
+      canUndo,
+      canRedo,
+      canSelectAll,
       canEditRichly,
     },
   })

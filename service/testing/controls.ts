@@ -14,6 +14,7 @@ import { dmOf, seatWith, storedSeat } from '../records/threads.ts'
 import { isTooOld } from '../session.ts'
 import { sessionRecords } from '../sessions.ts'
 import { isMeant, type Who } from './line.ts'
+import { publishing } from './releases.ts'
 
 export interface TestAccount {
   id: string
@@ -107,4 +108,9 @@ function inspection(ctx: Context) {
   }
 }
 
-export const createControls = (ctx: Context) => ({ ...seeding(ctx), ...steering(ctx), ...inspection(ctx) })
+export const createControls = (ctx: Context) => ({
+  ...seeding(ctx),
+  ...steering(ctx),
+  ...publishing(ctx),
+  ...inspection(ctx),
+})

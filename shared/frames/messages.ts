@@ -81,8 +81,15 @@ export interface ChatMessage {
   envelope?: unknown
 }
 
+/** The keys of a message's attachments, by one of three roads: plain, wrapped for each device, or under a channel's key. */
+export interface MediaKeyFields {
+  mediaKeys?: { mediaId: string; keyEnvelope: unknown }[]
+  mediaWraps?: { mediaId: string; keyId: string; wrap: string }[]
+  mediaSeals?: { mediaId: string; epoch: number; seal: string }[]
+}
+
 /** What a send may carry beside its text. */
-export interface SendExtra {
+export interface SendExtra extends MediaKeyFields {
   mentions?: MentionEntry[]
   replyToId?: string
   attachments?: AttachmentDescriptor[]

@@ -12,8 +12,17 @@ export interface ServerFeatures {
   schedulingZone?: boolean
   avatars?: boolean
   mediaAttachments?: boolean
+  mediaTiers?: boolean
+  mediaEpochs?: boolean
+  mediaDirect?: boolean
+  unifiedFiles?: boolean
+  videoAttachments?: boolean
+  voiceNotes?: boolean
+  videoNotes?: boolean
   myEvents?: boolean
   aiDms?: boolean
+  aiSettings?: boolean
+  aiReach?: boolean
 }
 
 export interface IceServer {

@@ -2,7 +2,7 @@ import type { ChatMessage } from '../../shared/frames/index.ts'
 import { createStore } from '../state/store.ts'
 import { oneMoreUnread, prunedBadges, type ServerCounts } from './counters.ts'
 import type { HistoryPage } from './history.ts'
-import { withoutMessage } from './message-changes.ts'
+import { applyDeletion } from './message-changes.ts'
 import { createPaging, type PageCursor } from './paging.ts'
 import type { SendKind } from './pending-outbox.ts'
 import { type ChatEnvironment, createPendingSends, type SendLink } from './pending-sends.ts'
@@ -14,6 +14,7 @@ import {
   NO_THREADS,
   prunedThreads,
   reconnected,
+  type Threads,
   withCutAt,
   withMessagesChanged,
   withNewMessage,
@@ -93,10 +94,13 @@ export function createChat(kind: ChatKind, link: () => ChatLink, environment: Ch
       pending.onHistory(key, threads.get().messages[key] ?? [], page)
     },
 
-    /** `key` is null when no conversation holds the message. */
-    onDeleted(key: string | null, messageId: string) {
+    /** Every conversation is looked through: one may quote the message without holding it. */
+    onDeleted(messageId: string) {
       pending.onDeleted(messageId)
-      if (key !== null) threads.set(withMessagesChanged(threads.get(), key, (list) => withoutMessage(list, messageId)))
+      const { messages, pins } = threads.get()
+      const deleteIn = (held: Threads, key: string) =>
+        withMessagesChanged(held, key, (list) => applyDeletion(list, messageId))
+      threads.set(Object.keys({ ...messages, ...pins }).reduce(deleteIn, threads.get()))
     },
 
     /** Waiting sends stay, so that the person sees what became of them. */

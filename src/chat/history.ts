@@ -26,6 +26,8 @@ export interface HeldHistory extends Partial<LoadedHistory> {
   cuts?: readonly number[]
   /** Messages up to this time were held before the connection came back; what became of them since is unknown. */
   staleUpTo?: number
+  /** The awaited jump page continues these messages. */
+  onward?: boolean
 }
 
 export const MAX_RESYNC_CUTS = 32
@@ -49,7 +51,14 @@ export function mergeHistoryPage(held: HeldHistory, page: HistoryPage): LoadedHi
 function joined(held: HeldHistory, page: HistoryPage): LoadedHistory {
   const hasMore = page.hasMore ?? false
   if (page.aroundId !== undefined) {
-    return { messages: sortedByTs(page.messages), hasMore, hasMoreNewer: page.hasMoreNewer ?? false }
+    const oldest = oldestTs(page.messages)
+    const continues = held.onward && oldest <= newestTs(held.messages ?? [])
+    const earlier = (continues && held.messages?.filter(({ ts }) => ts < oldest)) || []
+    return {
+      messages: mergedById(earlier, page.messages),
+      hasMore: earlier.length > 0 ? (held.hasMore ?? hasMore) : hasMore,
+      hasMoreNewer: page.hasMoreNewer ?? false,
+    }
   }
   if (page.before !== undefined) {
     const messages = mergedById(held.messages ?? [], page.messages)

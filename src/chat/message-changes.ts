@@ -24,6 +24,14 @@ export const changeMessage = (messages: Messages, id: string, change: (message: 
 
 export const withoutMessage = (messages: Messages, id: string) => filterKept(messages, (message) => message.id !== id)
 
+/** Its words also leave the replies that quoted them. */
+export const applyDeletion = (messages: Messages, id: string) =>
+  mapKept(withoutMessage(messages, id), (message) =>
+    message.replyTo?.id === id && !message.replyTo.deleted
+      ? { ...message, replyTo: { id, fromUserId: message.replyTo.fromUserId, deleted: true } }
+      : message,
+  )
+
 /** Edits, deletions and reactions of direct messages name only the message. */
 export const findDmConv = (lists: ByKey<Messages>, messageId: string): string | null =>
   Object.keys(lists).find((key) => findMessage(lists[key], messageId)) ?? null

@@ -12,6 +12,8 @@ export interface Paging {
   requestHistory(key: string): void
   /** Does nothing while an older page is awaited, or when there is none. */
   loadOlderHistory(key: string): void
+  /** Carries a jumped window on towards the present. Does nothing while a window is awaited. */
+  loadNewerHistory(key: string): void
   /** Asks for a window of history around a message. */
   jumpToMessage(key: string, messageId: string): void
   cancelJump(key: string): void
@@ -38,6 +40,14 @@ export function createPaging(
       if (!oldest || !hasMore[key] || pageRequestBlocks(olderRequests[key], clock.now())) return
       note({ olderRequests: withKey(olderRequests, key, { before: oldest.ts, at: clock.now() }) })
       requestPage(key, { before: oldest.ts, beforeId: oldest.id })
+    },
+    // The server has no page "after": the one around the newest message held does as well.
+    loadNewerHistory(key) {
+      const { messages, hasMoreNewer, jumps } = threads.get()
+      const newest = messages[key]?.at(-1)
+      if (!newest || !hasMoreNewer[key] || pageRequestBlocks(jumps[key], clock.now())) return
+      note({ jumps: withKey(jumps, key, { id: newest.id, at: clock.now(), onward: true }) })
+      requestPage(key, { aroundId: newest.id })
     },
     jumpToMessage(key, messageId) {
       note({ jumps: withKey(threads.get().jumps, key, { id: messageId, at: clock.now() }) })

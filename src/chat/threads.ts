@@ -20,7 +20,8 @@ export interface Threads {
   staleUpTo: ByKey<number>
   /** The time of the last live message that a jumped window passed over. */
   passedUpTo: ByKey<number>
-  jumps: ByKey<{ id: string; at: number }>
+  /** `onward`: the page is to lengthen the jumped window, not to replace it. */
+  jumps: ByKey<{ id: string; at: number; onward?: boolean }>
   olderRequests: ByKey<{ before: number; at: number }>
 }
 
@@ -62,6 +63,7 @@ export function awaitsPage(threads: Threads, key: string, page: HistoryPage, now
   if (page.before !== undefined) return threads.olderRequests[key]?.before === page.before
   if (page.aroundId === undefined) return true
   const jump = threads.jumps[key]
+  if (jump?.onward && !isParked(threads, key)) return false
   return jump?.id === page.aroundId && requestStillPending(jump.at, now, WAITER_TIMEOUT_MS)
 }
 
@@ -73,6 +75,7 @@ export function withPage(threads: Threads, key: string, page: HistoryPage): Thre
       hasMoreNewer: threads.hasMoreNewer[key],
       cuts: threads.cuts[key],
       staleUpTo: threads.staleUpTo[key],
+      onward: threads.jumps[key]?.onward,
     },
     page,
   )

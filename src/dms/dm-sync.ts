@@ -41,12 +41,13 @@ export function createDmSync(options: () => DmSyncOptions, environment: ChatEnvi
 function publishedState({ chat, cursors }: Dms) {
   const { threads, reading, pending, typing } = chat
   const ofChat = () => {
-    const { messages, pins, hasMore, hasMoreNewer, jumpTarget } = threads.get()
+    const { messages, pins, hasMore, hasMoreNewer, staleUpTo, jumpTarget } = threads.get()
     return {
       dms: messages,
       pins,
       hasMoreHistory: hasMore,
       hasMoreNewerHistory: hasMoreNewer,
+      staleUpTo,
       jumpTarget,
       ...reading.badges.get(),
       pendingDms: pending.rows.get(),

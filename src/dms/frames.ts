@@ -54,7 +54,7 @@ export function handleDmFrame(dms: Dms, frame: ServerFrame): void {
       onEdited(dms, frame)
       break
     case 'dm-deleted':
-      chat.onDeleted(holderOf(dms, frame.messageId), frame.messageId)
+      chat.onDeleted(frame.messageId)
       break
     case 'dm-reaction':
       changeHeld(dms, frame.messageId, (message) => applyReaction(message, frame))

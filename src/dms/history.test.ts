@@ -122,3 +122,30 @@ test('5,000 messages in a row leave the earlier rows and the other threads untou
   expect(dms.get().dms.ada?.[0]).toBe(before.ada?.[0])
   expect(dms.get().dms.ben).toBe(before.ben)
 })
+
+test('reading on from a jumped window lengthens it, up to the present', () => {
+  const dms = parked()
+  dms.loadNewerHistory('ada')
+  dms.loadNewerHistory('ada')
+  expect(dms.takeSent()).toEqual([{ ...NEWEST_PAGE, aroundId: 'm11' }])
+  dms.page([10, 11, 12], { aroundId: 'm11', hasMoreNewer: true })
+  dms.loadNewerHistory('ada')
+  dms.page([11, 12, 13], { aroundId: 'm12' })
+  dms.receive(messageAt(14))
+  expect(dms.times()).toEqual(range(9, 14))
+})
+
+test('a page for reading on is dropped when the present has come first', () => {
+  const dms = parked()
+  dms.loadNewerHistory('ada')
+  dms.page([98, 99])
+  dms.page([10, 11, 12], { aroundId: 'm11', hasMoreNewer: true })
+  expect(dms.times()).toEqual([98, 99])
+})
+
+test('the words of a deleted message leave the replies that quoted it, even when it was not loaded', () => {
+  const dms = testDms()
+  dms.receive(messageAt(7, { replyTo: { id: 'm1', fromUserId: 'me', body: 'regretted' } }))
+  dms.handle({ type: 'dm-deleted', messageId: 'm1' })
+  expect(dms.get().dms.ada?.[0]?.replyTo).toEqual({ id: 'm1', fromUserId: 'me', deleted: true })
+})

@@ -17,6 +17,8 @@ export interface DmsState {
   hasMoreHistory: ByKey<boolean>
   /** True while the thread is a jumped window that stops short of the newest message. */
   hasMoreNewerHistory: ByKey<boolean>
+  /** A key is there from a reconnect until the next history page: the thread may lack what was written meanwhile. */
+  staleUpTo: ByKey<number>
   pendingDms: PendingRows
   jumpTarget: ByKey<string>
   /** The message time up to which the friend has read. */

@@ -6,6 +6,7 @@ import { createRoot } from 'react-dom/client'
 import { Controls } from './controls.tsx'
 import { Foundations } from './foundations.tsx'
 import { Identity } from './identity.tsx'
+import { NewGroup, NobodyToAdd } from './member-picker.tsx'
 import { Confirm, ConfirmWord, Dialog, Menus, Toasts } from './overlays.tsx'
 import { Panes, States } from './panes.tsx'
 import { MasterDetail, SaveBars, SettingRows } from './settings.tsx'
@@ -24,6 +25,8 @@ const SECTIONS: Record<string, ComponentType> = {
   dialog: Dialog,
   confirm: Confirm,
   'confirm-word': ConfirmWord,
+  picker: NewGroup,
+  'picker-empty': NobodyToAdd,
 }
 
 function onHashChange(listener: () => void) {

@@ -1,4 +1,4 @@
-// The key that local builds trust and that tests sign their releases with. Each checkout makes its own.
+// A key for signing updates, in a file of its own.
 import { createHash, generateKeyPairSync } from 'node:crypto'
 import { existsSync, linkSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
@@ -27,7 +27,10 @@ function create(file) {
   }
 }
 
-/** @returns {{ id: string, publicKey: string, secretKey: string }} */
+/**
+ * Made at first use.
+ * @returns {{ id: string, publicKey: string, secretKey: string }}
+ */
 export function updateKeyIn(file) {
   if (!existsSync(file)) create(file)
   return JSON.parse(readFileSync(file, 'utf8'))

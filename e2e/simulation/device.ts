@@ -1,0 +1,137 @@
+// A computer with the program on it, and the notes that the oracle needs of what happened there.
+import type { MemoryService, TestAccount } from '../../service/index.ts'
+import type { Clock } from '../../shared/clock.ts'
+import type { ClientFrame, ServerFrame } from '../../shared/frames/index.ts'
+import { type Client, startClient } from './client.ts'
+import type { Dice } from './dice.ts'
+import { createNetwork } from './network.ts'
+
+export interface Surroundings {
+  service: MemoryService
+  clock: Clock
+  dice: Dice
+  /** By message id, every edit, deletion and reaction that the service has announced, with its time. */
+  changes: Map<string, Set<string>>
+  /** By message id, the first words of every message that it has stored, in that order. */
+  stored: Map<string, string>
+}
+
+const isChange = (frame: ServerFrame) =>
+  frame.type === 'dm-edited' || frame.type === 'dm-deleted' || frame.type === 'dm-reaction'
+
+export class Device {
+  readonly name: string
+  readonly account: TestAccount
+  readonly network: ReturnType<typeof createNetwork>
+  client: Client
+
+  /** The words of the messages written here, in their order. No two are the same. */
+  readonly written: string[] = []
+  /** The words of those that the person was told are given up. */
+  readonly givenUp = new Set<string>()
+  /** Edits, deletions and reactions that have neither been handed to a socket nor been given up. */
+  readonly unsent: string[] = []
+  /** Conversations whose count was cleared here while their newest messages weren't there to be read. */
+  readonly dismissed = new Set<string>()
+
+  readonly #around: Surroundings
+  readonly #disk: { token: string; outbox: string }
+  readonly #heardChanges = new Set<string>()
+  readonly #heldOverOutage = new Set<string>()
+
+  constructor(name: string, account: TestAccount, around: Surroundings) {
+    this.name = name
+    this.account = account
+    this.#around = around
+    this.#disk = { token: around.service.signIn(account.id).token, outbox: '[]' }
+    const onWritten = (text: string) => this.#left(JSON.parse(text))
+    this.network = createNetwork({ ...around, tap: { onWritten, onSent: (text) => this.#onItsWay(text) } })
+    this.client = this.#start()
+  }
+
+  get state() {
+    return this.client.dms.state.get()
+  }
+
+  restart(): void {
+    this.client.stop()
+    this.dismissed.clear()
+    this.#heldOverOutage.clear()
+    this.client = this.#start()
+  }
+
+  open(friendId: string | null): void {
+    this.client.open(friendId)
+    this.#noteDismissal()
+  }
+
+  setFocus(focused: boolean): void {
+    this.client.view.focused = focused
+    this.client.draw()
+    this.#noteDismissal()
+  }
+
+  write(toUserId: string, replyToId?: string): void {
+    const body = `${this.name} says ${this.written.length + 1}`
+    this.written.push(body)
+    this.client.dms.actions.sendDm(toUserId, body, replyToId ? { replyToId } : undefined)
+  }
+
+  /** The message was held here when a connection came back, and a change of it was never heard. */
+  missedChangeOf(messageId: string): boolean {
+    const changes = [...(this.#around.changes.get(messageId) ?? [])]
+    return this.#heldOverOutage.has(messageId) && changes.some((change) => !this.#heardChanges.has(change))
+  }
+
+  #start(): Client {
+    return startClient({
+      clock: this.#around.clock,
+      random: this.#around.dice.random,
+      openSocket: this.network.openSocket,
+      disk: this.#disk,
+      onOutboxDrop: (entries) => {
+        for (const { msg } of entries) {
+          if (msg.type === 'dm-send') this.givenUp.add(msg.body)
+          this.#left(msg)
+        }
+      },
+    })
+  }
+
+  #left(frame: ClientFrame): void {
+    const index = 'messageId' in frame ? this.unsent.indexOf(`${frame.type} ${frame.messageId}`) : -1
+    if (index >= 0) this.unsent.splice(index, 1)
+  }
+
+  #onItsWay(text: string): () => void {
+    const { changes, stored, clock } = this.#around
+    const frame: ServerFrame = JSON.parse(text)
+    if (frame.type === 'dm' && !stored.has(frame.message.id)) stored.set(frame.message.id, frame.message.body)
+    if (!isChange(frame)) return () => this.#handled(frame)
+    const editedAt = frame.type === 'dm-edited' && frame.editedAt
+    const change = editedAt ? `${frame.messageId} ${editedAt}` : `${text} ${clock.now()}`
+    changes.set(frame.messageId, (changes.get(frame.messageId) ?? new Set<string>()).add(change))
+    return () => {
+      this.#heardChanges.add(change)
+      this.#handled(frame)
+    }
+  }
+
+  #handled(frame: ServerFrame): void {
+    this.client.draw()
+    if (frame.type === 'auth-ok') {
+      for (const { id } of Object.values(this.state.dms).flat()) this.#heldOverOutage.add(id)
+    }
+    if (frame.type === 'conversation-list') {
+      this.dismissed.clear()
+      this.#noteDismissal()
+    }
+  }
+
+  #noteDismissal(): void {
+    const { openId, focused } = this.client.view
+    if (!openId || !focused) return
+    const theirNewest = this.#around.service.thread(this.account.id, openId).findLast((m) => m.fromUserId === openId)
+    if ((theirNewest?.ts ?? 0) > (this.state.dms[openId]?.at(-1)?.ts ?? 0)) this.dismissed.add(openId)
+  }
+}

@@ -1,0 +1,76 @@
+// What must hold once the network has healed. Each check throws at the first difference.
+import { deepStrictEqual, ok } from 'node:assert'
+import type { MemoryService } from '../../service/index.ts'
+import type { ChatMessage } from '../../shared/frames/index.ts'
+import type { Device } from './device.ts'
+
+const NEWEST_PAGE_SIZE = 50
+
+/** Without what nothing keeps current in a held message: the words that it quotes, and its delivery mark. */
+const essenceOf = ({ id, ts, fromUserId, body, editedAt, reactions = [], replyTo }: ChatMessage) =>
+  JSON.stringify({ id, ts, fromUserId, body, editedAt, reactions, replyToId: replyTo?.id })
+
+function assertSame(held: readonly string[], truth: readonly string[], what: string) {
+  const at = [...held, undefined].findIndex((each, index) => each !== truth[index])
+  ok(at < 0, `${what}: at ${at} of ${held.length} stands ${held[at]} in place of ${truth[at]}`)
+}
+
+/** `stored`: the first words of every message that the service ever took, in its order, whatever became of them. */
+export function checkSends(device: Device, stored: readonly string[]): void {
+  const { name, written, givenUp } = device
+  const own = stored.filter((body) => body.startsWith(`${name} says `))
+  ok(new Set(own).size === own.length, `${name}: a message was stored twice`)
+  // One that was given up may have arrived after all, or have been sent again by hand, after later ones.
+  const promised = written.filter((body) => !givenUp.has(body))
+  const arrived = own.filter((body) => !givenUp.has(body))
+  assertSame(arrived, promised, `${name}'s messages on the service`)
+
+  // The row of a sent message stays for as long as a jumped window hides the message itself.
+  const rows = Object.values(device.state.pendingDms).flat()
+  const waiting = rows.filter((row) => !(row.sentId && device.state.hasMoreNewerHistory[row.toUserId]))
+  deepStrictEqual(waiting, [], `${name} has waiting rows`)
+  deepStrictEqual(device.unsent, [], `${name} lost changes that were never on the wire`)
+}
+
+export function checkLists({ name, account, client }: Device, service: MemoryService, friendIds: string[]): void {
+  ok(client.channel.isLive(), `${name} isn't connected`)
+  const friends = client.friends.state.get().friends.map(({ userId, status }) => `${userId} ${status}`)
+  assertSame(friends.sort(), friendIds.map((id) => `${id} online`).sort(), `${name}'s friends`)
+  const known = new Set([...(client.conversations.list.get() ?? []).map(({ id }) => id), ...heldIn(client)])
+  const lacking = service.conversations(account.id).filter(({ id, lastMessage }) => lastMessage && !known.has(id))
+  deepStrictEqual(lacking, [], `${name} lacks conversations`)
+}
+
+const heldIn = (client: Device['client']) => Object.keys(client.dms.state.get().dms)
+
+export function checkCounts(device: Device, service: MemoryService, friendId: string): void {
+  const { unread = 0, mentionUnread = 0 } =
+    service.conversations(device.account.id).find(({ id }) => id === friendId) ?? {}
+  const shown = { unread: device.state.unread[friendId] ?? 0, mentions: device.state.mentionUnread[friendId] ?? 0 }
+  const what = `${device.name} counts ${JSON.stringify(shown)}, the service ${unread} and ${mentionUnread}`
+  const { openId, focused } = device.client.view
+  const isRead = focused && openId === friendId && !device.state.hasMoreNewerHistory[friendId]
+
+  if (isRead) ok(unread === 0 && shown.unread === 0, `${what}, with the thread on screen`)
+  else if (device.dismissed.has(friendId)) ok(shown.unread <= unread && shown.mentions <= mentionUnread, what)
+  else ok(shown.unread === unread && shown.mentions === mentionUnread, what)
+}
+
+/** The held messages are one unbroken run of the service's, which ends where the flags say that it does. */
+export function checkThread(device: Device, service: MemoryService, friendId: string): void {
+  const { dms, hasMoreHistory, hasMoreNewerHistory } = device.state
+  const [held = [], all] = [dms[friendId], service.thread(device.account.id, friendId)]
+  const from = hasMoreHistory[friendId] ? (held[0]?.ts ?? -Infinity) : -Infinity
+  const to = hasMoreNewerHistory[friendId] ? (held.at(-1)?.ts ?? Infinity) : Infinity
+
+  // After an outage only the newest page is asked for again, so an older message may be as it was before.
+  const newestPageFrom = all.at(-NEWEST_PAGE_SIZE)?.ts ?? -Infinity
+  const isOutdated = ({ id, ts }: ChatMessage) => ts < newestPageFrom && device.missedChangeOf(id)
+  const existing = new Set(all.map(({ id }) => id))
+  const seen = (message: ChatMessage) => (isOutdated(message) ? message.id : essenceOf(message))
+  assertSame(
+    held.filter((message) => existing.has(message.id) || !isOutdated(message)).map(seen),
+    all.filter(({ ts }) => ts >= from && ts <= to).map(seen),
+    `${device.name}'s thread`,
+  )
+}

@@ -1,0 +1,124 @@
+// Three friends on five devices go through spells of bad network. After each, every device must equal the service.
+import { deepStrictEqual } from 'node:assert'
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { createMemoryService } from '../../service/index.ts'
+import { errorText } from '../../shared/errors.ts'
+import { manualClock } from '../../shared/manual-clock.ts'
+import { Device } from './device.ts'
+import { seededDice } from './dice.ts'
+import { DECK, retryFailed } from './moves.ts'
+import { checkCounts, checkLists, checkSends, checkThread } from './oracle.ts'
+
+const DEVICES_OF = { Ada: 2, Ben: 2, Cy: 1 }
+const SPELLS = 4
+const TURNS_PER_SPELL = 35
+const PAUSES_MS = [0, 0, 0, 5, 20, 100, 100, 1000, 1000, 4000, 20_000]
+const HEALING_MS = 150_000 // the slowest frame, the longest silence and the longest back-off, one after the other
+const ROUND_TRIP_MS = 200
+const MAX_PAGES = 40
+
+function createWorld(seed: number) {
+  const dice = seededDice(seed)
+  const clock = manualClock()
+  const complaints: string[] = []
+  const service = createMemoryService({ clock, random: dice.random, log: (line) => complaints.push(line) })
+  const around = { service, clock, dice, changes: new Map<string, Set<string>>(), stored: new Map<string, string>() }
+
+  const people = Object.entries(DEVICES_OF).map(([name, count]) => ({ account: service.createAccount(name), count }))
+  for (const [index, { account }] of people.entries()) {
+    for (const { account: other } of people.slice(0, index)) {
+      service.makeFriends(account.id, other.id)
+      service.postMany(account.id, other.id, dice.pick([0, 3, 49, 130]))
+    }
+  }
+  const devices = people.flatMap(({ account, count }) =>
+    Array.from({ length: count }, (_, index) => new Device(`${account.displayName} ${index + 1}`, account, around)),
+  )
+  const friendsOf = (device: Device) => people.map(({ account }) => account.id).filter((id) => id !== device.account.id)
+
+  /** In steps, since a hello is written only after the host's promises have settled. */
+  async function pass(ms: number) {
+    const steps = Math.min(12, Math.ceil(ms / 20))
+    await nextTurn()
+    for (let step = 0; step < steps; step++) {
+      clock.advance(Math.ceil(ms / steps))
+      await nextTurn()
+    }
+  }
+
+  return { ...around, devices, friendsOf, complaints, pass, story: [] as string[] }
+}
+
+type World = ReturnType<typeof createWorld>
+
+async function misbehave(world: World) {
+  const { dice, devices, story } = world
+  let device = dice.pick(devices)
+  for (let turn = 0; turn < TURNS_PER_SPELL; turn++) {
+    // Faults hide in what follows closely on one device.
+    if (dice.chance(0.25)) device = dice.pick(devices)
+    const [move, pauseMs] = [dice.pick(DECK), dice.pick(PAUSES_MS)]
+    move.play({ ...world, device, friendId: dice.pick(world.friendsOf(device)) })
+    story.push(`${device.name}: ${move.name}, and ${pauseMs} ms pass`)
+    await world.pass(pauseMs)
+  }
+}
+
+async function heal({ devices, dice, pass, story }: World) {
+  for (const { name, network } of devices) {
+    const losesLink = dice.chance(0.3)
+    if (losesLink) network.cut()
+    network.heal()
+    story.push(`${name}: the network heals${losesLink ? ', too late for the socket' : ''}`)
+  }
+  await pass(HEALING_MS)
+  for (const device of devices) retryFailed(device)
+  await pass(ROUND_TRIP_MS)
+}
+
+/** Touches nothing: this is what the people have before them. */
+function checkAsItStands({ devices, service, friendsOf, stored, complaints }: World) {
+  deepStrictEqual(complaints, [], 'the service complained')
+  for (const device of devices) {
+    checkSends(device, [...stored.values()])
+    checkLists(device, service, friendsOf(device))
+    for (const friendId of friendsOf(device)) checkCounts(device, service, friendId)
+    const { openId } = device.client.view
+    if (openId) checkThread(device, service, openId)
+  }
+}
+
+async function readEverything({ devices, service, friendsOf, pass, story }: World) {
+  for (const device of devices) {
+    for (const friendId of friendsOf(device)) {
+      story.push(`${device.name} opens a conversation and scrolls to its start`)
+      device.open(friendId)
+      await pass(ROUND_TRIP_MS)
+      for (let page = 0; page < MAX_PAGES && device.state.hasMoreHistory[friendId]; page++) {
+        device.client.dms.actions.loadOlderHistory(friendId)
+        await pass(ROUND_TRIP_MS)
+      }
+      const { hasMoreHistory, hasMoreNewerHistory } = device.state
+      deepStrictEqual([hasMoreHistory[friendId], hasMoreNewerHistory[friendId]], [false, false], 'an end is not reached')
+      checkThread(device, service, friendId)
+    }
+  }
+}
+
+/** Fails with the first difference and everything that led to it. The same seed gives the same run. */
+export async function simulate(seed: number): Promise<void> {
+  const world = createWorld(seed)
+  try {
+    await world.pass(ROUND_TRIP_MS)
+    for (const device of world.devices) device.open(world.dice.pick(world.friendsOf(device)))
+    for (let spell = 0; spell < SPELLS; spell++) {
+      await misbehave(world)
+      await heal(world)
+      checkAsItStands(world)
+    }
+    await readEverything(world)
+    checkAsItStands(world)
+  } catch (cause) {
+    throw new Error([`Seed ${seed}: ${errorText(cause)}`, ...world.story].join('\n  '), { cause })
+  }
+}

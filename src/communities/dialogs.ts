@@ -1,0 +1,12 @@
+import { laterScreen } from '../state/later.ts'
+import type { CommunityKind } from './sync.ts'
+
+export const CreateCommunityModal = laterScreen<{
+  onCreate(name: string | undefined, kind: CommunityKind): void
+  onCancel(): void
+  onStartGroup?(): void
+}>()
+
+export const JoinCommunityModal = laterScreen<{ initialCode?: string; onClose(): void; onJoined(): void }>()
+
+export const AddBotModal = laterScreen<{ botId: string; requestedPerms?: number; onClose(): void }>()

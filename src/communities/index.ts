@@ -1,0 +1,5 @@
+export * from './dialogs.ts'
+export * from './invite-context.ts'
+export * from './postable.ts'
+export * from './screens.ts'
+export * from './sync.ts'

@@ -1,0 +1,10 @@
+import { createContext, useContext } from 'react'
+
+export interface InviteContextValue {
+  /** The web address that invite links are built on. */
+  inviteBase: string
+  openCommunity(communityId: string): void
+}
+
+export const InviteProvider = createContext<InviteContextValue>({ inviteBase: '', openCommunity() {} })
+export const useInvite = () => useContext(InviteProvider)

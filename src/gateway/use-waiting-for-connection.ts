@@ -1,0 +1,7 @@
+import { useLasting } from '../state/lasting.ts'
+import { useConnectionApi } from './connection-context.ts'
+
+export const WAITING_FOR_CONNECTION_MS = 5000
+
+/** Whether the connection has been down for so long that "sending" is no longer the truth. */
+export const useWaitingForConnection = (): boolean => useLasting(!useConnectionApi().authed, WAITING_FOR_CONNECTION_MS)

@@ -1,0 +1,26 @@
+import { useEffect, useMemo } from 'react'
+import { loadMediaPrefs, type MediaRetentionPick, saveMediaPrefs, useStored } from '../prefs/index.ts'
+
+const DAY_MS = 86_400_000
+
+export type MediaPrefsApi = ReturnType<typeof useMediaPrefs>
+
+export function useMediaPrefs() {
+  const [prefs, change] = useStored(loadMediaPrefs, saveMediaPrefs)
+
+  // Once for each start: a changed limit deletes nothing while the person is still choosing.
+  useEffect(() => {
+    const days = loadMediaPrefs().autoCleanupDays
+    if (days > 0) window.palvorin?.media.cleanup(days * DAY_MS).catch((e) => console.warn('[media] clean-up failed', e))
+  }, [])
+
+  return useMemo(
+    () => ({
+      prefs,
+      setAutoDownloadFromFriends: (autoDownloadFromFriends: boolean) => change({ autoDownloadFromFriends }),
+      setAutoCleanupDays: (autoCleanupDays: number) => change({ autoCleanupDays }),
+      setDefaultRetention: (defaultRetention: MediaRetentionPick) => change({ defaultRetention }),
+    }),
+    [prefs, change],
+  )
+}
