@@ -11,7 +11,7 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'node', include: ['{main,bridge,shared,service,runtime,packaging,scripts}/**/*.test.ts'] },
+        test: { name: 'node', include: ['{main,bridge,shared,service,runtime,packaging,scripts,e2e}/**/*.test.ts'] },
       },
       {
         extends: true,

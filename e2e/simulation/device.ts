@@ -29,6 +29,8 @@ export class Device {
   readonly written: string[] = []
   /** The words of those that the person was told are given up. */
   readonly givenUp = new Set<string>()
+  /** The words of those that were sent again by hand, which puts them after later ones. */
+  readonly retried = new Set<string>()
   /** Edits, deletions and reactions that have neither been handed to a socket nor been given up. */
   readonly unsent: string[] = []
   /** Conversations whose count was cleared here while their newest messages weren't there to be read. */
@@ -75,6 +77,15 @@ export class Device {
     const body = `${this.name} says ${this.written.length + 1}`
     this.written.push(body)
     this.client.dms.actions.sendDm(toUserId, body, replyToId ? { replyToId } : undefined)
+  }
+
+  retryFailed(): void {
+    for (const { toUserId, nonce, body, failed } of Object.values(this.state.pendingDms).flat()) {
+      if (!failed) continue
+      this.givenUp.delete(body)
+      this.retried.add(body)
+      this.client.dms.actions.retryPendingDm(toUserId, nonce)
+    }
   }
 
   /** The message was held here when a connection came back, and a change of it was never heard. */

@@ -1,6 +1,7 @@
 // What people and networks do, each move with its weight.
 import type { ChatMessage } from '../../shared/frames/index.ts'
 import type { Device, Surroundings } from './device.ts'
+import type { Dice } from './dice.ts'
 
 interface Turn extends Surroundings {
   device: Device
@@ -58,12 +59,6 @@ function jump({ device, friendId, service, dice }: Turn) {
   if (all.length > 0) actionsOf(device).jumpToMessage(friendId, dice.pick(all).id)
 }
 
-export function retryFailed(device: Device): void {
-  for (const { toUserId, nonce, failed } of Object.values(device.state.pendingDms).flat()) {
-    if (failed) actionsOf(device).retryPendingDm(toUserId, nonce)
-  }
-}
-
 /** Until the friends are listed, the screens offer nobody to open. */
 function open({ device, friendId }: Turn) {
   if (device.client.friends.state.get().friends.length > 0) device.open(friendId)
@@ -79,13 +74,13 @@ function fallSilent({ device, dice }: Turn) {
 }
 
 const MOVES = {
-  open: [10, open],
+  open: [5, open],
   close: [2, ({ device }) => device.open(null)],
   'turn to or from the window': [3, ({ device }) => device.setFocus(!device.client.view.focused)],
   write: [14, inOpenThread(({ device, friendId }) => device.write(friendId))],
   'write many': [1, inOpenThread(writeMany)],
   reply: [3, onMessage('any', ({ device, friendId, message }) => device.write(friendId, message.id))],
-  retry: [1, ({ device }) => retryFailed(device)],
+  retry: [1, ({ device }) => device.retryFailed()],
   edit: [4, onMessage('own', edit)],
   delete: [4, onMessage('own', remove)],
   react: [4, onMessage('any', react)],
@@ -107,7 +102,8 @@ const MOVES = {
   recover: [4, ({ device }) => device.network.heal()],
 } satisfies Record<string, Move>
 
-/** Each move as often as its weight. */
-export const DECK = Object.entries<Move>(MOVES).flatMap(([name, [weight, play]]) =>
-  Array.from({ length: weight }, () => ({ name, play })),
-)
+/** Each move as often as its weight, but only some of the moves: among all of them, a rare sequence never comes up. */
+export const dealDeck = (dice: Dice) =>
+  Object.entries<Move>(MOVES)
+    .filter(([name]) => name === 'open' || dice.chance(0.5))
+    .flatMap(([name, [weight, play]]) => Array.from({ length: weight }, () => ({ name, play })))

@@ -15,15 +15,22 @@ function assertSame(held: readonly string[], truth: readonly string[], what: str
   ok(at < 0, `${what}: at ${at} of ${held.length} stands ${held[at]} in place of ${truth[at]}`)
 }
 
+/** Only a send that was pushed out of a full queue may need the person's hand. */
+export function checkNoneUnanswered({ name, state }: Device): void {
+  const rows = Object.values(state.pendingDms).flat()
+  const unanswered = rows.filter(({ sentId, failed }) => !sentId && failed !== 'outbox-dropped')
+  deepStrictEqual(unanswered, [], `${name} has sends without an answer`)
+}
+
 /** `stored`: the first words of every message that the service ever took, in its order, whatever became of them. */
 export function checkSends(device: Device, stored: readonly string[]): void {
-  const { name, written, givenUp } = device
+  const { name, written, givenUp, retried } = device
   const own = stored.filter((body) => body.startsWith(`${name} says `))
   ok(new Set(own).size === own.length, `${name}: a message was stored twice`)
-  // One that was given up may have arrived after all, or have been sent again by hand, after later ones.
-  const promised = written.filter((body) => !givenUp.has(body))
-  const arrived = own.filter((body) => !givenUp.has(body))
-  assertSame(arrived, promised, `${name}'s messages on the service`)
+  const lost = written.filter((body) => !own.includes(body) && !givenUp.has(body))
+  deepStrictEqual(lost, [], `${name} lost messages without being told`)
+  const hasItsPlace = (body: string) => !givenUp.has(body) && !retried.has(body)
+  assertSame(own.filter(hasItsPlace), written.filter(hasItsPlace), `the order of ${name}'s messages`)
 
   // The row of a sent message stays for as long as a jumped window hides the message itself.
   const rows = Object.values(device.state.pendingDms).flat()
@@ -36,12 +43,11 @@ export function checkLists({ name, account, client }: Device, service: MemorySer
   ok(client.channel.isLive(), `${name} isn't connected`)
   const friends = client.friends.state.get().friends.map(({ userId, status }) => `${userId} ${status}`)
   assertSame(friends.sort(), friendIds.map((id) => `${id} online`).sort(), `${name}'s friends`)
-  const known = new Set([...(client.conversations.list.get() ?? []).map(({ id }) => id), ...heldIn(client)])
+  const held = Object.keys(client.dms.state.get().dms)
+  const known = new Set([...(client.conversations.list.get() ?? []).map(({ id }) => id), ...held])
   const lacking = service.conversations(account.id).filter(({ id, lastMessage }) => lastMessage && !known.has(id))
   deepStrictEqual(lacking, [], `${name} lacks conversations`)
 }
-
-const heldIn = (client: Device['client']) => Object.keys(client.dms.state.get().dms)
 
 export function checkCounts(device: Device, service: MemoryService, friendId: string): void {
   const { unread = 0, mentionUnread = 0 } =

@@ -6,8 +6,8 @@ import { errorText } from '../../shared/errors.ts'
 import { manualClock } from '../../shared/manual-clock.ts'
 import { Device } from './device.ts'
 import { seededDice } from './dice.ts'
-import { DECK, retryFailed } from './moves.ts'
-import { checkCounts, checkLists, checkSends, checkThread } from './oracle.ts'
+import { dealDeck } from './moves.ts'
+import { checkCounts, checkLists, checkNoneUnanswered, checkSends, checkThread } from './oracle.ts'
 
 const DEVICES_OF = { Ada: 2, Ben: 2, Cy: 1 }
 const SPELLS = 4
@@ -53,11 +53,13 @@ type World = ReturnType<typeof createWorld>
 
 async function misbehave(world: World) {
   const { dice, devices, story } = world
+  const deck = dealDeck(dice)
+  const pauses = PAUSES_MS.slice(0, 4 + dice.below(PAUSES_MS.length))
   let device = dice.pick(devices)
   for (let turn = 0; turn < TURNS_PER_SPELL; turn++) {
     // Faults hide in what follows closely on one device.
-    if (dice.chance(0.25)) device = dice.pick(devices)
-    const [move, pauseMs] = [dice.pick(DECK), dice.pick(PAUSES_MS)]
+    if (dice.chance(0.15)) device = dice.pick(devices)
+    const [move, pauseMs] = [dice.pick(deck), dice.pick(pauses)]
     move.play({ ...world, device, friendId: dice.pick(world.friendsOf(device)) })
     story.push(`${device.name}: ${move.name}, and ${pauseMs} ms pass`)
     await world.pass(pauseMs)
@@ -72,7 +74,10 @@ async function heal({ devices, dice, pass, story }: World) {
     story.push(`${name}: the network heals${losesLink ? ', too late for the socket' : ''}`)
   }
   await pass(HEALING_MS)
-  for (const device of devices) retryFailed(device)
+  for (const device of devices) {
+    checkNoneUnanswered(device)
+    device.retryFailed()
+  }
   await pass(ROUND_TRIP_MS)
 }
 
@@ -99,7 +104,11 @@ async function readEverything({ devices, service, friendsOf, pass, story }: Worl
         await pass(ROUND_TRIP_MS)
       }
       const { hasMoreHistory, hasMoreNewerHistory } = device.state
-      deepStrictEqual([hasMoreHistory[friendId], hasMoreNewerHistory[friendId]], [false, false], 'an end is not reached')
+      deepStrictEqual(
+        [hasMoreHistory[friendId], hasMoreNewerHistory[friendId]],
+        [false, false],
+        'an end is not reached',
+      )
       checkThread(device, service, friendId)
     }
   }

@@ -58,11 +58,11 @@ test.each<[string, HeldHistory, HistoryPage, number[], boolean, boolean]>([
     false,
   ],
   [
-    'a cut with nothing held before it is no cut',
+    'a cut with nothing held before it drops nothing, but messages may be missing there',
     held([35], { cuts: [30], hasMore: false }),
     page([40], MORE),
     [35, 40],
-    false,
+    true,
     false,
   ],
   ['an empty page changes nothing', held([10], MORE), page([]), [10], true, false],
@@ -115,7 +115,7 @@ test('a page replaces only the messages that it changes', () => {
 test('cuts note each newest time once, and keep the first with the newest 31', () => {
   const cuts = { same: [7], full: range(1, 32), emptied: [3] }
   const lists = { same: messagesAt([7]), full: messagesAt([33]), emptied: [], fresh: messagesAt([9, 4]) }
-  expect(pushResyncCut(cuts, lists)).toEqual({ same: [7], full: [1, ...range(3, 33)], fresh: [9] })
+  expect(pushResyncCut(cuts, lists)).toEqual({ same: [7], full: [1, ...range(3, 33)], emptied: [3, 0], fresh: [9] })
 })
 
 test('side items are cut to the loaded window', () => {

@@ -70,9 +70,11 @@ function joined(held: HeldHistory, page: HistoryPage): LoadedHistory {
   if (held.hasMoreNewer) return { messages: sortedByTs(page.messages), hasMore, hasMoreNewer: false }
 
   const alive = withoutDeleted(held, page)
+  // With an outage before the first held message, what was known of the older end no longer holds.
+  const startsAfterOutage = Math.min(...(held.cuts ?? [])) < oldestTs(alive)
   return {
     messages: mergedById(alive, page.messages),
-    hasMore: nextHasMore(alive, page, held.hasMore),
+    hasMore: nextHasMore(alive, page, startsAfterOutage ? undefined : held.hasMore),
     hasMoreNewer: false,
   }
 }
@@ -122,9 +124,11 @@ export function withCut(cuts: readonly number[] | undefined, ts: number): readon
   return all.length > MAX_RESYNC_CUTS ? all.toSpliced(1, all.length - MAX_RESYNC_CUTS) : all
 }
 
-/** Notes for every conversation where its held history ends. */
+/** Notes for every conversation where its held history ends: for an empty one, before all messages. */
 export const pushResyncCut = (cuts: ByKey<readonly number[]>, held: ByKey<Messages>): ByKey<readonly number[]> =>
-  Object.fromEntries(Object.entries(newestHeld(held)).map(([key, ts]) => [key, withCut(cuts[key], ts)]))
+  Object.fromEntries(
+    Object.entries(held).map(([key, messages]) => [key, withCut(cuts[key], Math.max(0, newestTs(messages)))]),
+  )
 
 export const newestHeld = (held: ByKey<Messages>): ByKey<number> =>
   Object.fromEntries(

@@ -40,7 +40,12 @@ export function createReading(isFocused: () => boolean, reportRead: (key: string
       reportRead(key, upToTs)
     },
     onServerCounts(listed) {
-      sentReads = sentReadsToKeep(sentReads, new Set(listed.filter(({ unread }) => unread).map(({ id }) => id)))
+      const serverUnread = new Set(listed.filter(({ unread }) => unread).map(({ id }) => id))
+      // The read may have died with its socket, and a thread on screen that hasn't changed won't report it again.
+      for (const [key, upToTs] of Object.entries(sentReads)) {
+        if (serverUnread.has(key) && isOnScreen(key)) reportRead(key, upToTs)
+      }
+      sentReads = sentReadsToKeep(sentReads, serverUnread)
       const offScreen = listed.filter(({ id }) => !isOnScreen(id))
       badges.set(withServerCounts(badges.get(), offScreen))
     },

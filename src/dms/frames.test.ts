@@ -78,6 +78,15 @@ test('a read is reported once, and again when the server turns out not to have i
   expect(dms.takeSent()).toHaveLength(1)
 })
 
+test('a read that died with its socket is reported again while the thread stays on screen', () => {
+  const dms = testDms()
+  dms.setActiveConversation('ada')
+  dms.sendRead('ada', 5)
+  const reported = dms.takeSent()
+  dms.handle(UNREAD_LIST)
+  expect(dms.takeSent()).toEqual(reported)
+})
+
 test('receipts only move forward, but the newest page has the last word', () => {
   const dms = testDms()
   dms.handle(READ)

@@ -31,6 +31,17 @@ test('after 120 missed messages, scrolling back shows each once', () => {
   expect(dms.times()).toEqual(range(1, 131))
 })
 
+test('a conversation that was empty before an outage can be scrolled back to what was missed', () => {
+  const dms = testDms()
+  dms.page([], { hasMore: false })
+  dms.connect()
+  for (const ts of range(2, 60)) dms.receive(messageAt(ts))
+  dms.page(range(11, 60))
+  dms.loadOlderHistory('ada')
+  dms.page([1], { before: 2, hasMore: false })
+  expect(dms.times()).toEqual(range(1, 60))
+})
+
 test('an older page is asked for once in 20 s, and only while there is one', () => {
   const dms = testDms()
   const asks = () => {

@@ -1,4 +1,5 @@
 import { type Clock, systemClock } from '../../shared/clock.ts'
+import { createEventBatches } from './event-batches.ts'
 
 export interface GatewaySocket {
   /** A socket that is closing counts as closed. */
@@ -25,11 +26,12 @@ export interface GatewayEnvironment {
 
 const openWebSocket: OpenSocket = (url, events) => {
   const socket = new WebSocket(url)
+  const inOrder = createEventBatches()
   socket.onopen = () => events.onOpen()
-  socket.onclose = () => events.onClose()
+  socket.onclose = () => inOrder(() => events.onClose())
   socket.onerror = () => socket.close()
   socket.onmessage = ({ data }) => {
-    if (typeof data === 'string') events.onText(data)
+    if (typeof data === 'string') inOrder(() => events.onText(data))
   }
   return {
     state() {

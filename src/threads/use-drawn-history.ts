@@ -1,9 +1,11 @@
-import { useMemo, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import type { Messages } from '../chat/history.ts'
 import { useStable } from '../state/latest.ts'
 
 /** As many as a page of history. */
 const ROWS_AT_A_TIME = 50
+/** A view that follows the newest message goes back to one page when it grows past this. */
+const MAX_FOLLOWING_ROWS = 200
 
 export interface ThreadHistory {
   /** Oldest first. */
@@ -22,6 +24,7 @@ export interface ThreadHistory {
 export interface DrawnHistory extends Omit<ThreadHistory, 'onJumpTo'> {
   /** Brings a message's row about; answers false when nothing can. */
   loadAround(messageId: string): boolean
+  setFollowing(atBottom: boolean): void
 }
 
 /**
@@ -39,10 +42,20 @@ export function useDrawnHistory({ onJumpTo, ...held }: ThreadHistory, keepId?: s
   const kept = indexOf(keepId)
   const start = Math.max(0, Math.min(indexOf(cut?.firstDrawnId), kept < 0 ? Infinity : kept - 1))
 
+  const following = useRef(true)
+  const [newestId, setNewestId] = useState(all.at(-1)?.id)
+  if (newestId !== all.at(-1)?.id) {
+    setNewestId(all.at(-1)?.id)
+    if (following.current && all.length - start > MAX_FOLLOWING_ROWS) setCut(cutAt(all.length - ROWS_AT_A_TIME))
+  }
+
   return {
     ...held,
     messages: useMemo(() => (start > 0 ? all.slice(start) : all), [all, start]),
     hasMore: held.hasMore || start > 0,
+    setFollowing(atBottom) {
+      following.current = atBottom
+    },
     onLoadOlder: useStable(() => {
       setCut(cutAt(start - ROWS_AT_A_TIME))
       if (start === 0) held.onLoadOlder()

@@ -41,6 +41,7 @@ export function useThreadScaffold(options: ScaffoldOptions) {
     contentRef,
     onScrollUpdate(report) {
       if (report.atBottom) newBelow.clear()
+      history.setFollowing(report.atBottom)
       options.onScrollUpdate?.(report)
     },
   })

@@ -3,7 +3,9 @@ import type { FriendRecord, UserRecord } from '../../../shared/frames/index.ts'
 import { type DmsApi, useDmsApi } from '../../dms/index.ts'
 import { useConnectionApi } from '../../gateway/connection-context.ts'
 import { useWaitingForConnection } from '../../gateway/use-waiting-for-connection.ts'
+import type { DmFiles } from '../../media/index.ts'
 import { useLongTextApi } from '../../messages/index.ts'
+import { SecretThreadHost } from '../../secret/index.ts'
 import { useConfirm } from '../../ui/feedback/index.ts'
 import type { ThreadHistory } from '../use-drawn-history.ts'
 import { DmThread } from './DmThread.tsx'
@@ -22,13 +24,22 @@ export interface DmThreadHostProps {
   self?: UserRecord | null
   /** As it stood when the conversation was selected, before it was marked read. */
   unreadCount?: number
+  /** The secret conversation with this friend, not the plain one. */
+  secret?: boolean
+  getFiles?(friendId: string): DmFiles | undefined
   onCall?(friend: FriendRecord, kind: 'voice' | 'video'): void
+  onJoinCall?(friend: FriendRecord, roomId: string): void
   onAddPeople?(friendId: string): void
   onClose?(): void
 }
 
-/** Binds a conversation's view to the direct messages and the connection. Mount it keyed by the friend's id. */
+/** Mount it keyed by the friend's id. The plain thread never stands in for a secret one: it would send in the clear. */
 export const DmThreadHost = memo(function DmThreadHost(props: DmThreadHostProps) {
+  return props.secret ? SecretThreadHost && <SecretThreadHost {...props} /> : <PlainDmThreadHost {...props} />
+})
+
+/** Binds a conversation's view to the direct messages and the connection. */
+function PlainDmThreadHost(props: DmThreadHostProps) {
   const { friend, onCall, onAddPeople } = props
   const id = friend.userId
   const dms = useDmsApi()
@@ -67,7 +78,7 @@ export const DmThreadHost = memo(function DmThreadHost(props: DmThreadHostProps)
       onAddPeople={onAddPeople && (() => onAddPeople(id))}
     />
   )
-})
+}
 
 const historyWith = (id: string, dms: DmsApi, canJump: boolean): ThreadHistory => ({
   messages: dms.dms[id] ?? NONE,
