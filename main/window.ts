@@ -69,7 +69,7 @@ export function createWindow(): void {
 
   attachContextMenu(window.webContents)
   echoConsole(window.webContents)
-  confineMainPage(window.webContents)
+  confineMainPage(window)
   watchForPageLoss(window)
   window.webContents.on('did-finish-load', onRendererLoaded)
   followPageColour(window)

@@ -54,6 +54,11 @@ export class Auth {
     return fromDisk + fromMemory
   }
 
+  /** The page asks whenever it has reached a server: the moment to deliver a sign-out that was made offline. */
+  tokenFor(serverUrl: string): Promise<string | null> {
+    return this.#session.login.tokenFor(serverUrl).finally(() => void this.retryPendingSignOuts())
+  }
+
   async signup(serverUrl: string, payload: unknown): Promise<HttpResult> {
     const answer = await authPost(serverUrl, '/auth/signup', payload)
     const email = textOf(payload, 'email')

@@ -204,6 +204,15 @@ describe('signing out', () => {
     expect(await device.auth.retryPendingSignOuts()).toBe(1)
   })
 
+  test('revokes a remembered token also when the keychain has locked since the start', async () => {
+    const { server, device } = await signedIn()
+    const next = startDevice(device.folder)
+    await next.auth.resume()
+    next.keychain.mode = 'locked'
+    await next.auth.logout(server.url)
+    expect(server.signedOut()).toEqual([tokenOf('ada')])
+  })
+
   test('spares a login that lands while the server is still being told', async () => {
     const { server, device } = await signedIn()
     server.routes['/auth/logout'] = (response) => void device.signIn(server.url, 'bob').then(() => response.end())

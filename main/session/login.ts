@@ -34,6 +34,12 @@ export interface QueuedSignOut {
   queue: PendingSignOuts
 }
 
+/** `on-disk`: nothing has happened in this run, so whatever the last one left holds. */
+type LoginState =
+  | { at: 'on-disk'; lastRead?: Credential }
+  | { at: 'held'; credential: Credential; remembered: boolean }
+  | { at: 'signed-out' }
+
 /** A bare token is from before the issuer was kept: only the official service may have it. */
 function parseCredential(text: string): Credential | null {
   const record = parseJson(text)
@@ -53,10 +59,7 @@ export class Login {
   readonly #sessionPath: string
   readonly #sessionFile: SealedFile<Credential>
   readonly #recordFile: ReturnType<typeof loginRecordFile>
-  /** `on-disk`: nothing has happened in this run, so whatever the last one left holds. */
-  #state: { at: 'on-disk' | 'signed-out' } | { at: 'held'; credential: Credential; remembered: boolean } = {
-    at: 'on-disk',
-  }
+  #state: LoginState = { at: 'on-disk' }
   #record: MainLogin | null = null
 
   constructor(folder: string, store: SecretStore, queues: SignOutQueues) {
@@ -125,8 +128,10 @@ export class Login {
    */
   end(serverUrl: string, forgetPerson: () => Promise<void>): Promise<QueuedSignOut | null> {
     return this.#chain.run(async () => {
-      const credential = await this.#credential().catch(() => null)
-      const queued = credential && (await this.#queue(credential, serverUrl))
+      // A keychain that has locked since the start must not leave the session alive at the server.
+      const lastRead = this.#state.at === 'on-disk' ? this.#state.lastRead : undefined
+      const credential = (await this.#credential().catch(() => null)) ?? lastRead
+      const queued = credential ? await this.#queue(credential, serverUrl) : null
       this.#markSignedOut()
       await forgetPerson()
       await this.#removeFiles()
@@ -159,7 +164,9 @@ export class Login {
     if (this.#state.at === 'signed-out') return null
     const read = await this.#sessionFile.read()
     if (read.at === 'unreadable') throw new Error(`the session can't be read just now: ${read.error}`)
-    return read.at === 'value' ? read.value : null
+    if (read.at === 'absent') return null
+    this.#state = { at: 'on-disk', lastRead: read.value }
+    return read.value
   }
 
   async #usableAt(serverUrl: string): Promise<Credential | null> {

@@ -1,8 +1,8 @@
-import { shell, type WebContents } from 'electron'
+import { type BrowserWindow, shell } from 'electron'
 import { log } from '../log.ts'
 import { displayCaptureAllowed } from '../secret/index.ts'
 import { isPagePermission, isWebAddress } from './page-rules.ts'
-import { isOwnDocument } from './pages.ts'
+import { isOwnDocument, isPageFile, loadPage } from './pages.ts'
 
 function openInBrowser(address: string) {
   if (!isWebAddress(address)) return
@@ -10,8 +10,10 @@ function openInBrowser(address: string) {
   shell.openExternal(address).catch(() => log('warn', 'the browser could not be opened for a link'))
 }
 
-/** Keeps the main page on its own document, in its one window, with the few permissions that calls need. */
-export function confineMainPage(page: WebContents): void {
+/** Keeps the main page to its own document, files and window, and to the few permissions that calls need. */
+export function confineMainPage(window: BrowserWindow): void {
+  const page = window.webContents
+
   page.setWindowOpenHandler(({ url }) => {
     openInBrowser(url)
     return { action: 'deny' }
@@ -22,6 +24,16 @@ export function confineMainPage(page: WebContents): void {
     event.preventDefault()
     openInBrowser(event.url)
   })
+
+  // Nobody is asked before a navigation that needs no request, as to about:blank.
+  page.on('did-navigate', (_event, address) => {
+    if (!isOwnDocument(address)) loadPage(window, 'main')
+  })
+
+  // To a document that is a file, the content policy's 'self' is every file on the machine.
+  page.session.webRequest.onBeforeRequest({ urls: ['file:///*'] }, ({ url }, answer) =>
+    answer({ cancel: !isPageFile(url) }),
+  )
 
   page.session.setPermissionRequestHandler((asker, permission, answer, details) => {
     if (asker !== page || !isOwnDocument(details.requestingUrl) || !isPagePermission(permission)) return answer(false)

@@ -36,6 +36,9 @@ function shortcutFiles(folder: string, levelsBelow = 1): string[] {
   })
 }
 
+const shortcutTargets = (shortcuts: string[], readShortcut: StrayCopy['readShortcut']) =>
+  shortcuts.flatMap((shortcut) => orNone(() => [readShortcut(shortcut)]))
+
 function targetIsInstalled(exe: string): boolean {
   const { installed, certain } = isInstalledCopy(exe)
   return installed && certain && existsSync(exe)
@@ -51,8 +54,7 @@ function pickInstallTarget(candidates: string[], exe: string): string | undefine
 export function giveUpLoginItem({ exe, ownsLoginItem, shortcutFolders, readShortcut, pointLoginItemAt }: StrayCopy) {
   if (!ownsLoginItem) return
   const shortcuts = shortcutFolders.flatMap((folder) => shortcutFiles(folder))
-  const targets = shortcuts.flatMap((shortcut) => orNone(() => [readShortcut(shortcut)]))
-  const target = pickInstallTarget(targets, exe)
+  const target = pickInstallTarget(shortcutTargets(shortcuts, readShortcut), exe)
   pointLoginItemAt(target ?? null)
   const outcome = target
     ? `— handed it to the install at ${dirname(target)}`

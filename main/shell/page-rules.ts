@@ -1,3 +1,5 @@
+import { isAbsolute, relative, sep } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { parseUrl } from '../../shared/server.ts'
 
 // Never clipboard reading: pasting goes through the context menu's grant.
@@ -12,6 +14,15 @@ export function isSameDocument(address: string, own: URL): boolean {
   const url = parseUrl(address)
   if (url?.protocol !== own.protocol || url.host !== own.host) return false
   return own.protocol !== 'file:' || unescapedPath(url) === unescapedPath(own)
+}
+
+export function isFileIn(folder: string, address: string): boolean {
+  try {
+    const path = relative(folder, fileURLToPath(address))
+    return !isAbsolute(path) && path.split(sep)[0] !== '..'
+  } catch {
+    return false
+  }
 }
 
 export const isWebAddress = (address: string): boolean => /^https?:/i.test(address)

@@ -4,7 +4,7 @@ import { app, type BrowserWindow, type WebPreferences } from 'electron'
 import { errorText } from '../../shared/errors.ts'
 import { parseUrl } from '../../shared/server.ts'
 import { log } from '../log.ts'
-import { isSameDocument } from './page-rules.ts'
+import { isFileIn, isSameDocument } from './page-rules.ts'
 
 const PAGE_FILES = { main: 'index.html', popout: 'popout/popout.html' }
 type PageName = keyof typeof PAGE_FILES
@@ -27,6 +27,8 @@ function addressOf(page: PageName): URL {
 }
 
 export const isOwnDocument = (address: string): boolean => isSameDocument(address, addressOf('main'))
+
+export const isPageFile = (address: string): boolean => isFileIn(builtFile('page'), address)
 
 export function loadPage(window: BrowserWindow, page: PageName): void {
   window

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { manualClock } from '../../shared/manual-clock.ts'
-import { isSameDocument } from './page-rules.ts'
+import { isFileIn, isSameDocument } from './page-rules.ts'
 import { pickDisplay, placeIn } from './placement.ts'
 import { userDataDirOf } from './profile.ts'
 import { endsWithin, runSteps } from './steps.ts'
@@ -21,6 +21,16 @@ test.each([
   [SERVER, 'http://127.0.0.1:5174/index.html', false],
 ])('with the page at %s, %s is its own: %s', (own, address, isOwn) => {
   expect(isSameDocument(address, new URL(own))).toBe(isOwn)
+})
+
+test.each([
+  ['file:///app/page/assets/a%20b.js?v=1', true],
+  ['file:///app/page/%2e%2e/main/main.cjs', false],
+  ['file:///app/page/..%2fmain/main.cjs', false],
+  ['file:///app/page-two/index.html', false],
+  ['file://other/app/page/index.html', false],
+])('%s is a file of the page: %s', (address, isInside) => {
+  expect(isFileIn('/app/page', address)).toBe(isInside)
 })
 
 test('a profile is one plain folder name', () => {

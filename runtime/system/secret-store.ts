@@ -1,13 +1,12 @@
-// AES-256-GCM under a key file that only its owner can read: as safe as the user-data folder, and no safer.
-import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
+// Seals under a key file that only its owner can read: as safe as the user-data folder, and no safer.
+import { randomBytes } from 'node:crypto'
 import { existsSync, linkSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { options } from '../options.ts'
 import { ownPath } from '../paths.ts'
 import { serve } from '../serve.ts'
+import { seal, unseal } from './sealing.ts'
 
 const KEY_BYTES = 32
-const NONCE_BYTES = 12
-const TAG_BYTES = 16
 
 export const secretStore = { is: options.secretStore ?? 'working' }
 
@@ -34,24 +33,12 @@ function key(): Buffer {
   return stored
 }
 
-function encrypt(text: string): Buffer {
-  const nonce = randomBytes(NONCE_BYTES)
-  const cipher = createCipheriv('aes-256-gcm', key(), nonce)
-  return Buffer.concat([nonce, cipher.update(text, 'utf8'), cipher.final(), cipher.getAuthTag()])
-}
-
-function decrypt(sealed: Buffer): string {
-  const decipher = createDecipheriv('aes-256-gcm', key(), sealed.subarray(0, NONCE_BYTES), { authTagLength: TAG_BYTES })
-  decipher.setAuthTag(sealed.subarray(-TAG_BYTES))
-  return Buffer.concat([decipher.update(sealed.subarray(NONCE_BYTES, -TAG_BYTES)), decipher.final()]).toString('utf8')
-}
-
 const isAvailable = () => secretStore.is !== 'missing'
 
 export const safeStorage = serve<Electron.SafeStorage>('safeStorage', {
   isEncryptionAvailable: isAvailable,
   isAsyncEncryptionAvailable: async () => isAvailable(),
   getSelectedStorageBackend: () => (secretStore.is === 'plain-text' ? 'basic_text' : 'gnome_libsecret'),
-  encryptStringAsync: async (text) => encrypt(text),
-  decryptStringAsync: async (sealed) => ({ result: decrypt(sealed), shouldReEncrypt: false }),
+  encryptStringAsync: async (text) => seal(key(), text),
+  decryptStringAsync: async (sealed) => ({ result: unseal(key(), sealed), shouldReEncrypt: false }),
 })

@@ -2,6 +2,7 @@
 import { browserPipe, openWindow } from '../chromium/browser.ts'
 import { type DevTools, unlessGone } from '../chromium/pipe.ts'
 import { options } from '../options.ts'
+import { mayRequest } from './session.ts'
 
 const HANG_AFTER_MS = options.hangAfterMs ?? 15_000
 const CONSOLE_LEVELS: Record<string, string> = { error: 'error', assert: 'error', warning: 'warning', debug: 'debug' }
@@ -43,15 +44,17 @@ function reportConsole(devTools: DevTools, listener: TabListener) {
   })
 }
 
-/** Every document is held before anything is asked of the network. */
+/** Every document and every file is held before anything is asked of the network or the disk. */
 function guardNavigation(devTools: DevTools, mainFrameId: string, listener: TabListener) {
-  devTools.on('Fetch.requestPaused', ({ requestId, frameId, request }) =>
+  devTools.on('Fetch.requestPaused', async ({ requestId, frameId, resourceType, request }) => {
+    const navigates = resourceType === 'Document' && frameId === mainFrameId
+    const refused = navigates && !listener.mayNavigate(request.url + (request.urlFragment ?? ''))
     unlessGone(
-      frameId !== mainFrameId || listener.mayNavigate(request.url + (request.urlFragment ?? ''))
+      !refused && (await mayRequest(request.url))
         ? devTools.send('Fetch.continueRequest', { requestId })
         : devTools.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }),
-    ),
-  )
+    )
+  })
   devTools.on('Page.javascriptDialogOpening', ({ type }) => {
     if (type === 'beforeunload')
       unlessGone(devTools.send('Page.handleJavaScriptDialog', { accept: listener.mayUnload() }))
@@ -123,7 +126,7 @@ export async function openTab(size: Size, script: Promise<string>, listener: Tab
     devTools.send('Page.enable'),
     devTools.send('Runtime.enable'),
     devTools.send('Log.enable'),
-    devTools.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
+    devTools.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }, { urlPattern: 'file:*' }] }),
     devTools.send('Emulation.setFocusEmulationEnabled', { enabled: options.headless }),
     devTools.send('Page.addScriptToEvaluateOnNewDocument', { source: await script }),
     tab.resize(size),
