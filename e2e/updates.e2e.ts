@@ -151,6 +151,37 @@ describe('what a copy tells the system', () => {
     expect(await client.desk.record()).toMatchObject({ appUserModelId: appId, linkSchemes })
   })
 
+  /** As the switch in the settings does it; answers what the switch shows afterwards. */
+  const switchOpenAtLogin = ({ page }: Client, enabled: boolean) =>
+    page.evaluate((enabled) => {
+      palvorin.settings.setOpenAtLogin(enabled)
+      return palvorin.settings.getOpenAtLogin()
+    }, enabled)
+
+  /** Calls keep their order: with this answer, the page has had those to its own first questions. */
+  const canControlLoginItem = ({ page }: Client) => page.evaluate(() => palvorin.settings.canControlLoginItem())
+  const loginItemOf = async ({ desk }: Client) => (await desk.record()).loginItem
+
+  test('an installed copy starts with the system until that is turned off, and then never again', async () => {
+    const { client } = await startWith({ version: '1.0.0' })
+    await expect.poll(() => loginItemOf(client)).toEqual({ path: join(client.home, 'program', EXECUTABLE), args: ARGS })
+    expect([await switchOpenAtLogin(client, true), await switchOpenAtLogin(client, false)]).toEqual([true, false])
+
+    await expect(signInForm(await client.restart())).toBeVisible()
+    expect(await canControlLoginItem(client)).toBe(true)
+    await client.quit()
+    expect(await loginItemOf(client)).toBeNull()
+  })
+
+  test('a stray copy never registers a login item, neither by itself nor when asked', async () => {
+    const client = await startClient({ service: await startService(), ...INSTALLED, packaged: 'stray' })
+    await expect(signInForm(client.page)).toBeVisible()
+    expect([await canControlLoginItem(client), await switchOpenAtLogin(client, true)]).toEqual([false, false])
+    await client.quit()
+    expect(await loginItemOf(client)).toBeNull()
+    expect(logOf(client).match(/refused to register the login item/g)).toHaveLength(1)
+  })
+
   test('a stray copy never updates, says so, and hands its login item to the installed one', async () => {
     const service = await startService()
     publishUpdate(service)

@@ -31,8 +31,8 @@ export function createCallToast(desktop: Desktop, clock: Clock, withButtons: boo
     current = null
   }
 
-  function present(call: Call) {
-    clear()
+  function showCallToast(call: Call) {
+    clearCallToast()
     const onClose = () => {
       if (current?.call === call) current = null
     }
@@ -52,7 +52,7 @@ export function createCallToast(desktop: Desktop, clock: Clock, withButtons: boo
     }
   }
 
-  function clear() {
+  function clearCallToast() {
     takeDown()
     parked = null
   }
@@ -61,17 +61,17 @@ export function createCallToast(desktop: Desktop, clock: Clock, withButtons: boo
     if (desktop.inputHeld()) return
     const call = parked
     parked = null
-    if (call && !desktop.isForeground()) present(call)
+    if (call && !desktop.isForeground()) showCallToast(call)
   }
 
   return {
     show(options: unknown) {
       if (!isRecord(options) || !desktop.isSupported()) return
       if (desktop.inputHeld()) parked = callOf(options)
-      else present(callOf(options))
+      else showCallToast(callOf(options))
     },
 
-    clear,
+    clear: clearCallToast,
 
     onInputHoldChange(held: boolean) {
       if (!held) return void clock.after(CALL_RESHOW_MS, unpark)

@@ -42,87 +42,81 @@ function summaryOf(held: Held[]): Toast {
 }
 
 /** Keeps one counted toast for each conversation, and holds messages back while the screen is locked. */
-export class ToastCoalescer {
-  readonly #live = new Map<string, Live>()
-  readonly #held = new Map<string, Held>()
-  readonly #desktop: Desktop
-  readonly #clock: Clock
-  readonly #present: PresentToast
-  #stopPoll?: () => void
+export function createToastCoalescer(desktop: Desktop, clock: Clock, presentToast: PresentToast) {
+  const live = new Map<string, Live>()
+  const held = new Map<string, Held>()
+  let stopPoll: (() => void) | undefined
 
-  constructor(desktop: Desktop, clock: Clock, present: PresentToast) {
-    this.#desktop = desktop
-    this.#clock = clock
-    this.#present = present
-  }
-
-  add(toast: Toast): void {
-    if (!toast.tag) this.#present(toast)
-    else if (this.#desktop.isScreenLocked()) this.#hold(toast.tag, toast)
-    else {
-      this.onUnlocked()
-      this.#show(toast.tag, toast, [toast.ts])
-    }
-  }
-
-  /** Whoever comes back to the window sees there what they missed. */
-  onUnlocked(): void {
-    if (this.#desktop.isForeground()) this.forget()
-    else this.#flush()
-  }
-
-  /** Only takes the messages out of the counts; closing their toasts is the registry's work. */
-  dismiss(tag: string, readUpTo?: number): void {
-    for (const entries of [this.#live, this.#held]) {
-      const entry = entries.get(tag)
-      if (!entry) continue
-      entry.times = entry.times.filter((ts) => !isCovered(ts, readUpTo))
-      if (entry.times.length === 0) entries.delete(tag)
-    }
-    if (this.#held.size === 0) this.#endHold()
-  }
-
-  /** Toasts on the screen stay; the next message starts counting again. */
-  forget(): void {
-    this.#endHold()
-    this.#live.clear()
-  }
-
-  #show(tag: string, toast: Toast, added: Times) {
-    const before = this.#live.get(tag)
+  function show(tag: string, toast: Toast, added: Times) {
+    const before = live.get(tag)
     before?.handle?.close()
     const times = [...(before?.times ?? []), ...added]
     const entry: Live = { times }
-    this.#live.set(tag, entry)
+    live.set(tag, entry)
 
     const onGone = () => {
-      if (this.#live.get(tag) === entry) this.#live.delete(tag)
+      if (live.get(tag) === entry) live.delete(tag)
     }
     const counted = { ...toast, body: countedBody(toast.body, times.length), ts: newestOf(times) }
-    entry.handle = this.#present(counted, { readClears: true, onGone })
+    entry.handle = presentToast(counted, { readClears: true, onGone })
     if (!entry.handle) onGone()
   }
 
-  #hold(tag: string, toast: Toast) {
-    const held = this.#held.get(tag) ?? { times: [], toast }
-    held.times.push(toast.ts)
-    if (!isOlder(toast, held.toast)) held.toast = toast
-    this.#held.set(tag, held)
-    this.#stopPoll ??= this.#clock.every(HOLD_POLL_MS, () => {
-      if (!this.#desktop.isScreenLocked()) this.onUnlocked()
+  function hold(tag: string, toast: Toast) {
+    const entry = held.get(tag) ?? { times: [], toast }
+    entry.times.push(toast.ts)
+    if (!isOlder(toast, entry.toast)) entry.toast = toast
+    held.set(tag, entry)
+    stopPoll ??= clock.every(HOLD_POLL_MS, () => {
+      if (!desktop.isScreenLocked()) onUnlocked()
     })
   }
 
-  #flush() {
-    const held = [...this.#held]
-    this.#endHold()
-    if (held.length > 1) this.#present(summaryOf(held.map(([, entry]) => entry)))
-    else for (const [tag, { toast, times }] of held) this.#show(tag, toast, times)
+  function endHold() {
+    stopPoll?.()
+    stopPoll = undefined
+    held.clear()
   }
 
-  #endHold() {
-    this.#stopPoll?.()
-    this.#stopPoll = undefined
-    this.#held.clear()
+  function flush() {
+    const waiting = [...held]
+    endHold()
+    if (waiting.length > 1) presentToast(summaryOf(waiting.map(([, entry]) => entry)))
+    else for (const [tag, { toast, times }] of waiting) show(tag, toast, times)
+  }
+
+  /** Toasts on the screen stay; the next message starts counting again. */
+  function forget() {
+    endHold()
+    live.clear()
+  }
+
+  /** Whoever comes back to the window sees there what they missed. */
+  function onUnlocked() {
+    if (desktop.isForeground()) forget()
+    else flush()
+  }
+
+  return {
+    forget,
+    onUnlocked,
+
+    add(toast: Toast) {
+      if (!toast.tag) return void presentToast(toast)
+      if (desktop.isScreenLocked()) return hold(toast.tag, toast)
+      onUnlocked()
+      show(toast.tag, toast, [toast.ts])
+    },
+
+    /** Only takes the messages out of the counts; closing their toasts is the registry's work. */
+    dismiss(tag: string, readUpTo?: number) {
+      for (const entries of [live, held]) {
+        const entry = entries.get(tag)
+        if (!entry) continue
+        entry.times = entry.times.filter((ts) => !isCovered(ts, readUpTo))
+        if (entry.times.length === 0) entries.delete(tag)
+      }
+      if (held.size === 0) endHold()
+    },
   }
 }

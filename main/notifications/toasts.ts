@@ -1,6 +1,6 @@
 import type { Clock } from '../../shared/clock.ts'
 import { isRecord } from '../../shared/json.ts'
-import { ToastCoalescer } from './coalescer.ts'
+import { createToastCoalescer } from './coalescer.ts'
 import type { Desktop } from './desktop.ts'
 import { createPresenter, type Toast } from './presenter.ts'
 
@@ -22,7 +22,7 @@ const toastOf = ({ title, body, tag, ts, noFlash }: Record<string, unknown>): To
 /** The toasts that the page asks for, but for the incoming call's. What the page passed is checked here. */
 export function createToasts(desktop: Desktop, clock: Clock, onActivated: (tag: string) => void) {
   const presenter = createPresenter(desktop, onActivated)
-  const messageToasts = new ToastCoalescer(desktop, clock, presenter.presentToast)
+  const messageToasts = createToastCoalescer(desktop, clock, presenter.presentToast)
   let runningSignOuts = 0
 
   return {
@@ -43,8 +43,8 @@ export function createToasts(desktop: Desktop, clock: Clock, onActivated: (tag: 
       presenter.dismiss(tag, asTime(readUpTo))
     },
 
-    onUnlocked: () => messageToasts.onUnlocked(),
-    onForeground: () => messageToasts.forget(),
+    onUnlocked: messageToasts.onUnlocked,
+    onForeground: messageToasts.forget,
 
     /**
      * Takes all down at once, also those held and those in the notification centre. The page stays connected until the

@@ -14,15 +14,15 @@ test('a release is staged once, and a newer one takes its place', async () => {
   const machine = testMachine()
   machine.publish('2.0.0')
   const run = machine.launch()
-  await Promise.all([run.check(), run.check()])
+  await Promise.all([run.runCheck(), run.runCheck()])
   expect(run.heard()).toEqual(['downloading 2.0.0', 'downloading 2.0.0 100', 'downloaded 2.0.0'])
   expect(readFileSync(machine.installer, 'utf8')).toBe('installer 2.0.0')
 
-  await run.check()
+  await run.runCheck()
   expect([run.heard(), machine.generations()]).toEqual([['downloaded 2.0.0'], ['1']])
 
   machine.publish('2.1.0')
-  await run.check()
+  await run.runCheck()
   expect([run.heard().at(-1), machine.generations()]).toEqual(['downloaded 2.1.0', ['2']])
 })
 
@@ -32,7 +32,7 @@ test('the next start stages the same release without downloading it again', asyn
   machine.feed.delete('Setup-2.0.0.exe')
   const run = machine.launch()
   run.setup()
-  await run.check()
+  await run.runCheck()
   expect(run.heard()).toEqual(['downloaded 2.0.0'])
 })
 
@@ -40,7 +40,7 @@ test.each(['0.9.0', '1.0.0', '1.0.0-beta.2'])('a properly signed %s is no update
   const machine = testMachine()
   machine.publish(version)
   const run = machine.launch()
-  await run.check()
+  await run.runCheck()
   expect([run.heard(), machine.generations()]).toEqual([[], []])
 })
 
@@ -48,8 +48,8 @@ test("a stranger's release is never downloaded, is logged once, and hides no upd
   const machine = testMachine()
   const run = await machine.staged()
   machine.publish('3.0.0', { signedWith: newUpdateKey().secretKey })
-  await run.check()
-  await run.check()
+  await run.runCheck()
+  await run.runCheck()
   const ready = 'downloaded 2.0.0'
   expect(run.heard()).toEqual(['unverified 3.0.0 unknown-key', ready, 'unverified 3.0.0 unchanged', ready])
   expect(machine.logged.filter((line) => line.includes('REFUSED'))).toHaveLength(1)
@@ -60,12 +60,12 @@ test('a changed download is refused, and fetched anew at the next check', async 
   const machine = testMachine()
   machine.publish('2.0.0', { served: 'installer 2.0.1' })
   const run = machine.launch()
-  await run.check()
+  await run.runCheck()
   expect([run.heard().at(-1), machine.generations()]).toEqual(['unverified 2.0.0 hash-mismatch', []])
   expect(await run.restart()).toEqual({ ok: false, code: 'not-ready' })
 
   machine.publish('2.0.0')
-  await run.check()
+  await run.runCheck()
   expect(run.heard().at(-1)).toBe('downloaded 2.0.0')
 })
 
@@ -76,7 +76,7 @@ test("an endless download doesn't fill the disk", async () => {
   machine.fetch.mockResolvedValueOnce(new Response(machine.feed.get('latest.yml')))
   machine.fetch.mockResolvedValueOnce(new Response(endless))
   const run = machine.launch()
-  await run.check()
+  await run.runCheck()
   expect(run.heard().at(-1)).toBe('unverified 2.0.0 hash-mismatch')
   expect(statSync(machine.path('update-cache', 'installer.download')).size).toBe(20)
 })
@@ -87,9 +87,9 @@ test.each(['<html>Sign in to this network', 'version: "2.0.0\\nforged log line"'
     const machine = testMachine()
     const run = await machine.staged()
     machine.feed.set('latest.yml', manifest)
-    await run.check()
+    await run.runCheck()
     rmSync(machine.installer)
-    await run.check()
+    await run.runCheck()
     const error = 'error latest.yml describes no release'
     expect(run.heard()).toEqual([error, 'downloaded 2.0.0', error])
   },
@@ -103,7 +103,7 @@ test('a feed that falls silent is given up, and asked again a quarter of an hour
   run.setup()
   await vi.waitFor(() => expect(machine.fetch).toHaveBeenCalled())
   machine.clock.advance(MINUTE)
-  await run.check()
+  await run.runCheck()
   expect(run.heard()).toEqual(['error latest.yml stopped arriving'])
   machine.clock.advance(14 * MINUTE)
   await vi.waitFor(() => expect(run.heard()).toContain('downloaded 2.0.0'), 5000)
@@ -117,11 +117,11 @@ test('behind the relay, the check of the unreachable production feed gives way',
   run.setup()
   await vi.waitFor(() => expect(machine.fetch).toHaveBeenCalled())
   run.setServer(RELAY_SERVER_URL)
-  await run.check()
+  await run.runCheck()
   expect(run.heard()).toEqual(['downloading 2.0.0', 'downloading 2.0.0 100', 'downloaded 2.0.0'])
 
   run.setServer('wss://somebody.example.org')
-  await run.check()
+  await run.runCheck()
   const asked = machine.fetch.mock.calls.map(([url]) => url).filter((url) => url.endsWith('.yml'))
   expect(asked).toEqual([PRODUCTION_SERVER_URL, RELAY_SERVER_URL, PRODUCTION_SERVER_URL].map(manifestAt))
 })
@@ -134,7 +134,8 @@ test('the page gets one check a minute, feed changes included', async () => {
   expect(run.requestCheck()).toEqual({ checked: false, reason: 'throttled' })
   machine.clock.advance(1)
   expect([run.requestCheck().checked, run.requestCheck().checked]).toEqual([true, false])
-  await run.check()
+  await run.runCheck()
+  expect(machine.logged.at(-1)).toContain('update check failed: the feed answered 404')
 })
 
 test.each([

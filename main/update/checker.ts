@@ -13,10 +13,13 @@ import { discard, type Staging } from './staging.ts'
 /** Outlives the staged copy, which every start wipes, so that one release is downloaded once. */
 const CACHED_DOWNLOAD = join('update-cache', 'installer.download')
 
+/** What went wrong, or null. The page has been told already. */
+type CheckFailure = string | null
+
 interface Check {
   address: string
   cancel: AbortController
-  ended: Promise<void>
+  ended: Promise<CheckFailure>
 }
 
 const manifestKeyOf = ({ version, files, palvorinSignature, palvorinSignatureKeyId }: Manifest) =>
@@ -83,21 +86,29 @@ export function createChecker(host: UpdateHost, installer: Installer, staging: S
     if (!copy.ok) return refuseUnverified(version, copy.reason)
     log('info', `update ${version} signature verified (key ${keyId})`)
     const update = { path: copy.path, fields }
-    installer.stage(update)
-    const tidied = staging.keepOnly(update, manifest)
+    installer.stageDownloaded(update)
+    staging.writeStagedRecord(update, manifest)
+    const tidied = staging.pruneVerifiedCopies(update)
     host.push({ state: 'downloaded', version })
     await tidied
   }
 
-  async function run(address: string, cancelled: AbortSignal, before: Promise<void> | undefined) {
-    await before
+  function reportError(message: string) {
+    console.warn(`[updater] ${message}`)
+    log('warn', `updater error: ${message}`)
+    host.push({ state: 'error', message })
+    reassertStaged()
+  }
+
+  async function run(address: string, cancelled: AbortSignal, before: Check | null): Promise<CheckFailure> {
+    await before?.ended
     try {
       await follow(openFeed(address, host, cancelled))
+      return null
     } catch (error) {
-      if (cancelled.aborted) return
-      log('warn', `updater error: ${errorText(error)}`)
-      host.push({ state: 'error', message: errorText(error) })
-      reassertStaged()
+      if (cancelled.aborted) return null
+      reportError(errorText(error))
+      return errorText(error)
     } finally {
       if (running?.cancel.signal === cancelled) running = null
     }
@@ -108,11 +119,11 @@ export function createChecker(host: UpdateHost, installer: Installer, staging: S
   return {
     cancel,
     /** Checks never overlap: one of the same feed is joined, one of another (which may never answer) is ended first. */
-    check(address: string): Promise<void> {
+    check(address: string): Promise<CheckFailure> {
       if (running?.address === address && !running.cancel.signal.aborted) return running.ended
       cancel()
       const controller = new AbortController()
-      running = { address, cancel: controller, ended: run(address, controller.signal, running?.ended) }
+      running = { address, cancel: controller, ended: run(address, controller.signal, running) }
       return running.ended
     },
   }

@@ -1,5 +1,6 @@
 import { app, BrowserWindow, net, powerMonitor } from 'electron'
 import { CH } from '../../bridge/channels.ts'
+import type { UpdateStatus } from '../../bridge/records.ts'
 import { BUILD_SETTINGS } from '../../shared/build-settings.ts'
 import { systemClock } from '../../shared/clock.ts'
 import { quit, sendToRenderer } from '../main-window.ts'
@@ -7,6 +8,10 @@ import type { CopyKind } from './host.ts'
 import { isInstalledCopy } from './installed-copy.ts'
 import { startDetached } from './start-detached.ts'
 import { createUpdater, type Updater } from './updater.ts'
+
+const TRUSTED_UPDATE_KEYS = Object.values(BUILD_SETTINGS.updateKeys)
+
+const sendUpdateStatus = (status: UpdateStatus) => sendToRenderer(CH.update.status, status)
 
 let updater: Updater | undefined
 let knownKind: CopyKind | undefined
@@ -28,7 +33,7 @@ export function getUpdater(): Updater {
     version: app.getVersion(),
     exe: process.execPath,
     argv: process.argv,
-    trustedKeys: Object.values(BUILD_SETTINGS.updateKeys),
+    trustedKeys: TRUSTED_UPDATE_KEYS,
     clock: systemClock,
     // Unlike Node's own, it follows the system's proxy and certificates.
     fetch: (url, init) => net.fetch(url, init),
@@ -36,7 +41,7 @@ export function getUpdater(): Updater {
     startDetached,
     idleSeconds: () => powerMonitor.getSystemIdleTime(),
     hasFocus: () => BrowserWindow.getFocusedWindow() !== null,
-    push: (status) => sendToRenderer(CH.update.status, status),
+    push: sendUpdateStatus,
     quit,
   })
   return updater

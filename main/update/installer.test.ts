@@ -100,14 +100,27 @@ describe('at launch', () => {
     machine.startDetached.mockRejectedValue(systemError('EACCES'))
     const run = machine.launch(HIDDEN)
     expect([await run.installStagedAtLaunch(), run.consumeRelaunchHidden()]).toEqual([false, false])
+    expect(machine.logged.at(-1)).toContain('did not start (async error)')
     run.setup()
-    await run.check()
+    await run.runCheck()
     const verdict = { version: '2.0.0', runningVersion: '1.0.0' }
     expect([run.takeFailedInstall(), run.takeFailedInstall()]).toEqual([verdict, null])
 
     await machine.launch(HIDDEN).installStagedAtLaunch()
     expect(machine.logged.at(-1)).toContain('already-attempted')
   })
+})
+
+test.each([
+  ['1.0.0', { version: '2.0.0', runningVersion: '1.0.0' }],
+  ['2.0.0', null],
+  ['2.1.0', null],
+])('after 2.0.0 was handed to its installer, a start of %s reports %j', async (version, verdict) => {
+  const machine = testMachine()
+  await (await machine.staged()).installOnQuit()
+  const next = machine.launch({ version })
+  await next.installStagedAtLaunch()
+  expect(next.takeFailedInstall()).toEqual(verdict)
 })
 
 describe('after a refused start', () => {
@@ -137,9 +150,9 @@ describe('after a refused start', () => {
     const { machine, run, triesWithin } = await refused()
     expect(await triesWithin(300)).toEqual([15, 16, 21, 36, 96, 156])
 
-    await run.check()
+    await run.runCheck()
     machine.publish('2.1.0')
-    await run.check()
+    await run.runCheck()
     expect(await triesWithin(5)).toEqual([])
     await run.restart()
     machine.startDetached.mockResolvedValue()

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { FailedInstall, RestartResult } from '../../bridge/records.ts'
 import { errorText } from '../../shared/errors.ts'
 import { isRecord } from '../../shared/json.ts'
+import { cmpVersion } from '../../shared/version.ts'
 import { log } from '../log.ts'
 import { endsWithin } from '../shell/steps.ts'
 import type { UpdateHost } from './host.ts'
@@ -12,7 +13,7 @@ import { installerStillVerified } from './signature.ts'
 import type { StagedUpdate } from './staging.ts'
 
 const INSTALL_MARKER = 'pending-install.json'
-/** The longest that we wait to hear of a start error before we quit. */
+/** The longest that we wait to hear of a start error. A process that runs reports none, and wants us out of its way. */
 const INSTALL_ERROR_GRACE_MS = 2000
 const SILENT_UPDATE = ['--updated', '/S']
 const RELAUNCH = '--force-run'
@@ -33,6 +34,8 @@ export function createInstaller(host: UpdateHost) {
   /** Kept once it has succeeded: a run starts one installer. */
   let start: Promise<RestartResult> | null = null
   let refusedVersion: string | null = null
+  /** The system took the last start, and said only afterwards that it had failed. */
+  let installErrored = false
   let failedInstall: FailedInstall | null = null
 
   function forget() {
@@ -52,6 +55,7 @@ export function createInstaller(host: UpdateHost) {
       return { ok: true }
     } catch (error) {
       start = null
+      installErrored = true
       return refused(update, codeOf(error), `installer failed to start: ${codeOf(error)} ${errorText(error)}`)
     }
   }
@@ -70,6 +74,7 @@ export function createInstaller(host: UpdateHost) {
       return { ok: false, code: 'UNVERIFIED' }
     }
 
+    installErrored = false
     marker.write({ version, ts: host.clock.now() })
     try {
       start = confirm(update, host.startDetached(path, relaunch ? [...SILENT_UPDATE, RELAUNCH] : SILENT_UPDATE))
@@ -83,8 +88,9 @@ export function createInstaller(host: UpdateHost) {
 
   return {
     installNow,
+    installErrored: () => installErrored,
 
-    stage(update: StagedUpdate) {
+    stageDownloaded(update: StagedUpdate) {
       staged = update
       if (refusedVersion !== update.fields.version) refusedVersion = null
     },
@@ -106,7 +112,8 @@ export function createInstaller(host: UpdateHost) {
     /** Finds out whether what was last handed to an installer has landed; answers the version if not. */
     resolveInstallMarker(): string | null {
       const version = marker.take()?.version
-      if (typeof version !== 'string' || version === '' || version === host.version) return null
+      // A still later version may have been installed by hand meanwhile.
+      if (typeof version !== 'string' || cmpVersion(version, host.version) <= 0) return null
       failedInstall = { version, runningVersion: host.version }
       log('warn', `update ${version} was handed to the installer but ${host.version} is still running`)
       return version

@@ -71,7 +71,8 @@ export function createLaunchInstall(host: UpdateHost, installer: Installer, stag
       host.quit()
       return true
     }
-    log('warn', `launch install of ${version} did not start (${result.code}) — opening normally`)
+    const why = installer.installErrored() ? 'async error' : result.code
+    log('warn', `launch install of ${version} did not start (${why}) — opening normally`)
     installer.clearRefusal()
     relaunchHidden.remove()
     return false

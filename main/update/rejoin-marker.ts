@@ -44,11 +44,15 @@ function callLogOf(value: unknown, now: number): UpdateRejoinMarker['callLog'] {
   return isWhole ? { roomId, withUserId, direction, kind, connectedAt, group } : undefined
 }
 
+function rejoinContext(marker: Record<string, unknown>, now: number) {
+  const [binding, chat, callLog] = [bindingOf(marker.binding), chatOf(marker.chat), callLogOf(marker.callLog, now)]
+  return { ...(binding && { binding }), ...(chat && { chat }), ...(callLog && { callLog }) }
+}
+
 /** Checks the page's marker on its way in, and the file's on its way out. */
 function markerOf(value: unknown, now: number): UpdateRejoinMarker | null {
   if (!isRecord(value) || clamp(value.roomId) === '') return null
   const [communityId, channelId] = [clamp(value.communityId), clamp(value.channelId)]
-  const [binding, chat, callLog] = [bindingOf(value.binding), chatOf(value.chat), callLogOf(value.callLog, now)]
   return {
     roomId: clamp(value.roomId, MAX_ROOM_ID_LEN),
     clientId: clamp(value.clientId),
@@ -56,10 +60,20 @@ function markerOf(value: unknown, now: number): UpdateRejoinMarker | null {
     micOn: value.micOn !== false,
     camOn: Boolean(value.camOn),
     ...(communityId && channelId ? { communityId, channelId } : {}),
-    ...(binding && { binding }),
-    ...(chat && { chat }),
-    ...(callLog && { callLog }),
+    ...rejoinContext(value, now),
   }
+}
+
+function storedRejoinMarker(value: unknown, now: number) {
+  const marker = markerOf(value, now)
+  if (!marker) return null
+  const { roomId, clientId, name, micOn, camOn, ...context } = marker
+  return { roomId, clientId, name, micOn, camOn, ts: now, ...context }
+}
+
+function readRejoinMarker(stored: Record<string, unknown>, now: number): UpdateRejoinMarker | null {
+  const isFresh = typeof stored.ts === 'number' && now - stored.ts <= REJOIN_TTL_MS
+  return isFresh ? markerOf(stored, now) : null
 }
 
 /** `userId` is whoever is signed in, or null for nobody: only the same one gets the call back. */
@@ -67,17 +81,14 @@ export function createRejoinStore(userDataDir: string, clock: Clock) {
   const file = markerFile(join(userDataDir, REJOIN_MARKER))
   return {
     store(value: unknown, userId: string | null): boolean {
-      const marker = markerOf(value, clock.now())
-      if (!marker) return false
-      const { roomId, clientId, name, micOn, camOn, ...context } = marker
-      return file.write({ roomId, clientId, name, micOn, camOn, ts: clock.now(), ...context, userId })
+      const stored = storedRejoinMarker(value, clock.now())
+      return stored !== null && file.write({ ...stored, userId })
     },
 
     /** At most once, fresh or not. */
     take(userId: string | null): UpdateRejoinMarker | null {
       const stored = file.take()
-      const isFresh = typeof stored?.ts === 'number' && clock.now() - stored.ts <= REJOIN_TTL_MS
-      return isFresh && stored.userId === userId ? markerOf(stored, clock.now()) : null
+      return stored?.userId === userId ? readRejoinMarker(stored, clock.now()) : null
     },
   }
 }

@@ -68,6 +68,11 @@ async function digestFile(path: string): Promise<FileDigest> {
   return { sha512: hash.digest('base64'), size }
 }
 
+function digestFileSync(path: string): FileDigest {
+  const bytes = readFileSync(path)
+  return { sha512: createHash('sha512').update(bytes).digest('base64'), size: bytes.length }
+}
+
 export const isSameDigest = (a: FileDigest, b: FileDigest): boolean => a.sha512 === b.sha512 && a.size === b.size
 
 /** Null when the file is the signed one. */
@@ -92,8 +97,7 @@ export async function verifyDownloadedUpdate(
 /** Synchronous, so that nothing comes between this last look and the installer's start. */
 export function installerStillVerified(path: string, signed: FileDigest): boolean {
   try {
-    const bytes = readFileSync(path)
-    return isSameDigest({ sha512: createHash('sha512').update(bytes).digest('base64'), size: bytes.length }, signed)
+    return isSameDigest(digestFileSync(path), signed)
   } catch {
     return false
   }

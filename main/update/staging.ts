@@ -59,11 +59,15 @@ export function createStaging(userDataDir: string) {
       return refusal ?? { ok: true, path }
     },
 
-    /** Leaves the next start what it needs to verify this copy again, and removes every other. */
-    async keepOnly({ path, fields }: StagedUpdate, { palvorinSignature, palvorinSignatureKeyId }: Manifest) {
+    /** Leaves the next start what it needs to verify this copy again. */
+    writeStagedRecord({ path, fields }: StagedUpdate, { palvorinSignature, palvorinSignatureKeyId }: Manifest) {
       const { version, file, sha512, size } = fields
       const manifest = { version, files: [{ url: file, sha512, size }], palvorinSignature, palvorinSignatureKeyId }
       markerFile(join(dirname(path), STAGED_RECORD_FILE)).write({ manifest, installer: path })
+    },
+
+    /** Removes every copy but this one. */
+    async pruneVerifiedCopies({ path }: StagedUpdate) {
       const folders = (await readdir(dir).catch(() => [])).map((name) => join(dir, name))
       await Promise.all(folders.filter((folder) => folder !== dirname(path)).map(discard))
     },

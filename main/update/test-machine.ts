@@ -22,6 +22,8 @@ export function testMachine() {
   const feed = new Map<string, string>()
   const logged: string[] = []
   logTo({ append: (line) => logged.push(line), tail: () => '' })
+  const consoleWarnings = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  onTestFinished(() => consoleWarnings.mockRestore())
   const fetch = vi.fn<UpdateHost['fetch']>(async (url) => {
     const body = feed.get(url.slice(url.lastIndexOf('/') + 1))
     return new Response(body, { status: body === undefined ? 404 : 200 })
@@ -58,7 +60,7 @@ export function testMachine() {
     publish('2.0.0')
     const run = launch(changes)
     run.setup()
-    await run.check()
+    await run.runCheck()
     run.heard()
     return run
   }

@@ -33,7 +33,17 @@ export function createUpdater(system: UpdateHost) {
   const installer = createInstaller(host)
   const checker = createChecker(host, installer, staging)
   const idleRetry = createIdleRetry(host, installer)
-  const check = () => checker.check(currentFeed)
+
+  async function runCheck() {
+    const failure = await checker.check(currentFeed)
+    if (failure !== null) console.warn(`[updater] check failed: ${failure}`)
+  }
+
+  async function runRequestedCheck() {
+    log('info', 'update check requested')
+    const failure = await checker.check(currentFeed)
+    if (failure !== null) log('warn', `update check failed: ${failure}`)
+  }
 
   function claimManualCheck(): boolean {
     const since = clock.now() - lastManualCheck
@@ -46,7 +56,7 @@ export function createUpdater(system: UpdateHost) {
   return {
     ...createLaunchInstall(host, installer, staging),
     /** Never throttled; settles when the check has ended. */
-    check,
+    runCheck,
     takeFailedInstall: installer.takeFailedInstall,
     setCallActive: idleRetry.setCallActive,
     noteWake: idleRetry.noteWake,
@@ -57,8 +67,8 @@ export function createUpdater(system: UpdateHost) {
       if (kind !== 'installed') return
       installer.resolveInstallMarker()
       staging.wipe()
-      timers = [clock.every(UPDATE_POLL_MS, check), clock.every(IDLE_RETRY_POLL_MS, idleRetry.retryInstallWhenIdle)]
-      void check()
+      timers = [clock.every(UPDATE_POLL_MS, runCheck), clock.every(IDLE_RETRY_POLL_MS, idleRetry.retryInstallWhenIdle)]
+      void runCheck()
     },
 
     teardown() {
@@ -74,8 +84,7 @@ export function createUpdater(system: UpdateHost) {
         log('info', 'update check requested but throttled (within the 60s cooldown)')
         return { checked: false, reason: 'throttled' }
       }
-      log('info', 'update check requested')
-      void check()
+      void runRequestedCheck()
       return { checked: true }
     },
 
@@ -86,7 +95,7 @@ export function createUpdater(system: UpdateHost) {
       if (host.copyKind() === 'development') return
       log('info', `update feed now ${feed}`)
       if (!claimManualCheck()) log('info', 'update check after a feed change skipped (within the 60s cooldown)')
-      else if (host.copyKind() === 'installed') void check()
+      else if (host.copyKind() === 'installed') void runCheck()
     },
 
     async restart(): Promise<RestartResult> {

@@ -91,7 +91,10 @@ function WayOut({ downloaded, downloadPercent, cannotSelfUpdate, downloadUrl, on
 /** The number stands outside the status line, or every percent would be spoken. */
 function Progress({ percent }: { percent: number }) {
   return (
-    <div className={styles.progress} style={styleVariables({ '--done': `${percent}%` })}>
+    <div className={styles.download}>
+      <div className="progress">
+        <i style={styleVariables({ '--value': `${percent}%` })} />
+      </div>
       <StatusLine className={styles.notice}>Downloading the update…</StatusLine> {percent}%
     </div>
   )

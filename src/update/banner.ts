@@ -29,10 +29,11 @@ export const withStatus = (state: UpdateState, status: UpdateStatus): UpdateStat
   unverified: status.state === 'unverified' ? { version: status.version ?? '' } : state.unverified,
 })
 
-export const withBlocked = (state: UpdateState): UpdateState => ({
-  ...state,
-  blocked: { version: state.status?.version ?? state.blocked?.version ?? '' },
-})
+export function withBlocked(state: UpdateState): UpdateState {
+  // A version that is still on its way isn't the one whose installer was refused.
+  const tried = state.status?.state === 'downloading' ? undefined : state.status?.version
+  return { ...state, blocked: { version: tried ?? state.blocked?.version ?? '' } }
+}
 
 export function pickBanner(state: UpdateState): BannerChoice | null {
   const { status, blocked, unverified, startupFailure } = state

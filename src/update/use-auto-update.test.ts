@@ -53,6 +53,8 @@ test('a blocked installer is tried again on request, until a newer download supe
   push({ state: 'downloaded', version: '2.0.0' })
   expect(result.current).toMatchObject({ downloaded: false, failedInstall: { version: '2.0.0', reason: undefined } })
 
+  push({ state: 'downloading', version: '2.1.0', percent: 50 })
+  await act(result.current.retryFailedInstall)
   push({ state: 'downloaded', version: '2.1.0' })
   expect(result.current).toMatchObject({ downloaded: true, version: '2.1.0', failedInstall: null })
 })
