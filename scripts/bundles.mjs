@@ -2,12 +2,14 @@ import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Failure, ROOT, run, tool } from './commands.mjs'
+import { aloneIn } from './folder-lock.mjs'
 
 const EVERY_BUNDLE_READS = ['package-lock.json', 'build-settings.json', 'scripts/build-settings.mjs']
 
 const BUNDLES = {
   page: {
-    command: () => [...tool('vite'), 'build', '--logLevel', 'warn'],
+    // Vite's lock refuses any second build of the project, wherever it writes; ours is for each folder, and waits.
+    command: () => [...tool('vite'), 'build', '--logLevel', 'warn', '--bypass-lock'],
     reads: ['src', 'popout', 'public', 'resources', 'shared', 'bridge', 'index.html', 'vite.config.ts'],
   },
   // With the bridge script and the local service.
@@ -49,7 +51,8 @@ async function buildBundle(name, out, settings) {
 /** Builds what changed. What PALVORIN_BUILD_SETTINGS says holds over `settings`. */
 export async function build(out, settings = {}) {
   const chosen = { ...settings, ...JSON.parse(process.env.PALVORIN_BUILD_SETTINGS ?? '{}') }
-  const results = await Promise.allSettled(Object.keys(BUNDLES).map((name) => buildBundle(name, out, chosen)))
+  const buildAll = () => Promise.allSettled(Object.keys(BUNDLES).map((name) => buildBundle(name, out, chosen)))
+  const results = await aloneIn(out, buildAll)
   const failures = results.filter(({ status }) => status === 'rejected')
   if (failures.length > 0) throw new Failure(failures.map(({ reason }) => reason.message).join('\n'))
 }
