@@ -3,7 +3,6 @@ import type { FriendRecord, Presence } from '../../shared/frames/index.ts'
 import {
   conversationRow,
   expect,
-  friendRow,
   friendsTab,
   openFriendsTab,
   photograph,
@@ -60,7 +59,7 @@ test('friends and the conversation rail', async () => {
   await expect(friendsTab(page, 'Blocked')).toBeVisible()
   await expect(page.getByText('Ilvo: From the slip')).toHaveCount(0) // the messages' toasts have gone
   await photograph(page, 'friends-all')
-  await friendRow(page, 'Ilvo').getByRole('button', { name: 'Actions for Ilvo' }).click()
+  await page.getByRole('button', { name: 'Actions for Ilvo' }).click()
   await photograph(page, 'friends-menu')
   await friendsTab(page, 'Pending').click()
   await conversationRow(page, 'Saskia').click({ button: 'right' })

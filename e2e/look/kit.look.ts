@@ -1,15 +1,17 @@
 import { test } from 'vitest'
-import { openKit, photograph } from '../support/index.ts'
+import { kitSections, openKit, photograph } from '../support/index.ts'
 
 test("every section of the UI kit's gallery", async () => {
-  const open = await openKit()
-  const links = (await open()).getByRole('navigation', { name: 'Sections' }).getByRole('link')
-  await links.first().waitFor()
-
-  for (const section of await links.allTextContents()) {
-    const page = await open(section)
-    await page.locator(`[data-section="${section}"]`).waitFor({ state: 'attached' })
+  for await (const { section, page } of kitSections(await openKit())) {
     await photograph(page, `kit-${section}`)
-    await page.close()
+    if (!['controls', 'identity', 'menus'].includes(section)) continue
+    await page.emulateMedia({ forcedColors: 'active' })
+    await photograph(page, `kit-${section}-forced-colours`)
   }
+})
+
+test('settings in the compact density', async () => {
+  const page = await (await openKit())('settings')
+  await page.locator(':root').evaluate((root) => root.setAttribute('data-density', 'compact'))
+  await photograph(page, 'kit-settings-compact')
 })

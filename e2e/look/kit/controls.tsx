@@ -90,6 +90,11 @@ const Fields = () => (
       action={<IconButton icon={Eye} label="Show password" small />}
     />
     <Field label="Search members" labelHidden placeholder="Search members" icon={Search} />
+    <select className="select" aria-label="Clear after">
+      <option>4 hours</option>
+      <option>Today</option>
+    </select>
+    <textarea className="input" aria-label="About you" defaultValue="Builds boats, bakes bread." />
   </Specimen>
 )
 

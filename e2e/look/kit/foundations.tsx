@@ -1,7 +1,22 @@
 import { Mark } from '../../../src/ui/controls/index.ts'
 import { Flow, Sheet, Specimen } from './layout.tsx'
 
-const TYPE_ROLES = ['display', 'title', 'heading', 'read', 'body', 'strong', 'label', 'note', 'meta', 'group', 'code']
+const TYPE_ROLES = [
+  'display',
+  'title',
+  'heading',
+  'read',
+  'body',
+  'name',
+  'strong',
+  'label',
+  'note',
+  'meta',
+  'chip',
+  'group',
+  'badge',
+  'code',
+]
 const SURFACES = ['ground', 'panel', 'sheet', 'raised', 'overlay', 'well', 'select']
 const INKS = ['text', 'text-2', 'text-3', 'accent-text', 'ok-text', 'warn-text', 'danger-text', 'mention-text']
 const TONES = ['accent', 'ok', 'warn', 'danger', 'mention']

@@ -7,7 +7,7 @@ import { Controls } from './controls.tsx'
 import { Foundations } from './foundations.tsx'
 import { Identity } from './identity.tsx'
 import { NewGroup, NobodyToAdd } from './member-picker.tsx'
-import { Confirm, ConfirmWord, Dialog, Menus, Toasts } from './overlays.tsx'
+import { Confirm, ConfirmWord, Dialog, Menus, Toasts, ToastsOverDialog } from './overlays.tsx'
 import { Panes, States } from './panes.tsx'
 import { MasterDetail, SaveBars, SettingRows } from './settings.tsx'
 
@@ -25,6 +25,7 @@ const SECTIONS: Record<string, ComponentType> = {
   dialog: Dialog,
   confirm: Confirm,
   'confirm-word': ConfirmWord,
+  'toasts-over-dialog': ToastsOverDialog,
   picker: NewGroup,
   'picker-empty': NobodyToAdd,
 }

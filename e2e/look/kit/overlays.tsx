@@ -9,9 +9,29 @@ import User from 'lucide-react/icons/user'
 import Video from 'lucide-react/icons/video'
 import { type ComponentProps, useEffect, useRef, useState } from 'react'
 import { Button, Field, Toggle } from '../../../src/ui/controls/index.ts'
-import { type ConfirmOptions, ConfirmProvider, ToastProvider, useConfirm, useToast } from '../../../src/ui/feedback/index.ts'
+import {
+  type ConfirmOptions,
+  ConfirmProvider,
+  ToastProvider,
+  useConfirm,
+  useToast,
+} from '../../../src/ui/feedback/index.ts'
 import { PresenceDot } from '../../../src/ui/identity/index.ts'
-import { ContextMenu, Menu, MenuChip, MenuChips, MenuItem, MenuSeparator, MenuTitle, Modal, type PointAnchor, Popover, pointAnchor, useContextMenu, usePopover } from '../../../src/ui/overlay/index.ts'
+import {
+  ContextMenu,
+  Menu,
+  MenuChip,
+  MenuChips,
+  MenuItem,
+  MenuSeparator,
+  MenuTitle,
+  Modal,
+  type PointAnchor,
+  Popover,
+  pointAnchor,
+  useContextMenu,
+  usePopover,
+} from '../../../src/ui/overlay/index.ts'
 import { Flow, noop, Sheet } from './layout.tsx'
 
 function PressedAtOnce(props: ComponentProps<typeof Button>) {
@@ -29,19 +49,41 @@ function AccountMenu() {
     <>
       <PressedAtOnce {...menu.trigger}>Your account</PressedAtOnce>
       <Menu {...menu.popover} aria-label="Your account" placement="bottom-start">
-        <MenuItem lead={<PresenceDot status="online" />} checked={false} onSelect={noop}>Online</MenuItem>
-        <MenuItem lead={<PresenceDot status="away" />} checked={false} hint="Shown as idle to friends" onSelect={noop}>Away</MenuItem>
-        <MenuItem lead={<PresenceDot status="busy" />} checked hint="Mutes message alerts, phone too" keepOpen onSelect={noop}>Busy</MenuItem>
+        <MenuItem lead={<PresenceDot status="online" />} checked={false} onSelect={noop}>
+          Online
+        </MenuItem>
+        <MenuItem lead={<PresenceDot status="away" />} checked={false} hint="Shown as idle to friends" onSelect={noop}>
+          Away
+        </MenuItem>
+        <MenuItem
+          lead={<PresenceDot status="busy" />}
+          checked
+          hint="Mutes message alerts, phone too"
+          keepOpen
+          onSelect={noop}
+        >
+          Busy
+        </MenuItem>
         <MenuChips label="Clear Busy after">
           {['Never', '30 min', '1 hr', '4 hr', '24 hr'].map((label) => (
-            <MenuChip key={label} checked={label === 'Never'} onSelect={noop}>{label}</MenuChip>
+            <MenuChip key={label} checked={label === 'Never'} onSelect={noop}>
+              {label}
+            </MenuChip>
           ))}
         </MenuChips>
         <MenuSeparator />
-        <MenuItem icon={Smile} onSelect={noop}>Set a custom status</MenuItem>
-        <MenuItem icon={User} onSelect={noop}>Edit profile…</MenuItem>
-        <MenuItem icon={Copy} keepOpen onSelect={noop}>Copy handle</MenuItem>
-        <MenuItem icon={LogOut} danger onSelect={noop}>Sign out</MenuItem>
+        <MenuItem icon={Smile} onSelect={noop}>
+          Set a custom status
+        </MenuItem>
+        <MenuItem icon={User} onSelect={noop}>
+          Edit profile…
+        </MenuItem>
+        <MenuItem icon={Copy} keepOpen onSelect={noop}>
+          Copy handle
+        </MenuItem>
+        <MenuItem icon={LogOut} danger onSelect={noop}>
+          Sign out
+        </MenuItem>
       </Menu>
     </>
   )
@@ -56,13 +98,25 @@ function FriendMenu() {
       <Button onContextMenu={menu.open}>Right-click for Ilvo</Button>
       <ContextMenu {...popover} aria-label="Options for Ilvo">
         <MenuTitle>Ilvo</MenuTitle>
-        <MenuItem icon={User} onSelect={noop}>View profile</MenuItem>
-        <MenuItem icon={Phone} onSelect={noop}>Voice call</MenuItem>
-        <MenuItem icon={Video} unavailable onSelect={noop}>Video call</MenuItem>
-        <MenuItem icon={BellOff} checked toggle onSelect={noop}>Mute conversation</MenuItem>
-        <MenuItem icon={Copy} shortcut="Ctrl+C" onSelect={noop}>Copy handle</MenuItem>
+        <MenuItem icon={User} onSelect={noop}>
+          View profile
+        </MenuItem>
+        <MenuItem icon={Phone} onSelect={noop}>
+          Voice call
+        </MenuItem>
+        <MenuItem icon={Video} unavailable onSelect={noop}>
+          Video call
+        </MenuItem>
+        <MenuItem icon={BellOff} checked toggle onSelect={noop}>
+          Mute conversation
+        </MenuItem>
+        <MenuItem icon={Copy} shortcut="Ctrl+C" onSelect={noop}>
+          Copy handle
+        </MenuItem>
         <MenuSeparator />
-        <MenuItem icon={Ban} danger onSelect={noop}>Block</MenuItem>
+        <MenuItem icon={Ban} danger onSelect={noop}>
+          Block
+        </MenuItem>
       </ContextMenu>
     </>
   )
@@ -95,7 +149,11 @@ function RaiseToasts() {
 
 export const Toasts = () => (
   <ToastProvider>
-    <Sheet><Flow><RaiseToasts /></Flow></Sheet>
+    <Sheet>
+      <Flow>
+        <RaiseToasts />
+      </Flow>
+    </Sheet>
   </ToastProvider>
 )
 
@@ -106,27 +164,44 @@ function AskButton({ question }: { question: ConfirmOptions }) {
 
 const Question = (question: ConfirmOptions) => (
   <ConfirmProvider>
-    <Sheet><Flow><AskButton question={question} /></Flow></Sheet>
+    <Sheet>
+      <Flow>
+        <AskButton question={question} />
+      </Flow>
+    </Sheet>
   </ConfirmProvider>
 )
 
 export const Confirm = () => (
-  <Question title="Remove Noor?" body="You'll no longer be friends. You can send them a new request to reconnect later." confirmLabel="Remove" />
+  <Question
+    title="Remove Noor?"
+    body="You'll no longer be friends. You can send them a new request to reconnect later."
+    confirmLabel="Remove"
+  />
 )
 
 export const ConfirmWord = () => (
-  <Question title="Delete Night bakers?" body="Its channels and messages are deleted for everyone. Type DELETE to go on." confirmWord="DELETE" confirmLabel="Delete" />
+  <Question
+    title="Delete Night bakers?"
+    body="Its channels and messages are deleted for everyone. Type DELETE to go on."
+    confirmWord="DELETE"
+    confirmLabel="Delete"
+  />
 )
 
 function AlertsPopover() {
   const { trigger, popover } = usePopover()
   return (
     <>
-      <PressedAtOnce variant="ghost" {...trigger}>Alerts…</PressedAtOnce>
+      <PressedAtOnce variant="ghost" {...trigger}>
+        Alerts…
+      </PressedAtOnce>
       <Popover {...popover} aria-label="Alerts" placement="bottom-start" autoFocus>
         <div className="stack" style={{ width: 240, padding: 'var(--s-6)' }}>
           {['Messages', 'Mentions', 'Calls', 'Friend requests'].map((name) => (
-            <Toggle key={name} checked={name !== 'Calls'} onChange={noop}>{name}</Toggle>
+            <Toggle key={name} checked={name !== 'Calls'} onChange={noop}>
+              {name}
+            </Toggle>
           ))}
         </div>
       </Popover>
@@ -139,17 +214,36 @@ export function Dialog() {
   const close = () => setOpen(false)
   return (
     <Sheet>
-      <Flow><Button onClick={() => setOpen(true)}>Set a custom status</Button></Flow>
+      <Flow>
+        <Button onClick={() => setOpen(true)}>Set a custom status</Button>
+      </Flow>
       {open && (
         <Modal className="w2" title="Set a custom status" ariaLabel="Set a custom status" onClose={close}>
-          <div className="body"><Field label="Status" defaultValue="On the slip until three" /></div>
+          <div className="body">
+            <Field label="Status" defaultValue="On the slip until three" />
+          </div>
           <footer>
-            <span className="grow"><AlertsPopover /></span>
-            <Button variant="ghost" onClick={close}>Cancel</Button>
-            <Button variant="primary" onClick={close}>Save</Button>
+            <span className="grow">
+              <AlertsPopover />
+            </span>
+            <Button variant="ghost" onClick={close}>
+              Cancel
+            </Button>
+            <Button variant="primary" onClick={close}>
+              Save
+            </Button>
           </footer>
         </Modal>
       )}
     </Sheet>
   )
 }
+
+export const ToastsOverDialog = () => (
+  <ToastProvider>
+    <Confirm />
+    <Flow>
+      <RaiseToasts />
+    </Flow>
+  </ToastProvider>
+)
