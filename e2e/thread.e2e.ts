@@ -10,6 +10,7 @@ import {
   messageList,
   messageRow,
   messagesOnScreen,
+  numbered,
   pressOnMessage,
   scrollMessages,
   scrollToMessage,
@@ -29,7 +30,6 @@ beforeAll(async () => {
   page = (await startSignedIn(service, ada)).page
 })
 
-const numbered = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, i) => `message ${from + i}`)
 const topOf = async (words: string) => (await messageRow(page, words).getByText(words).boundingBox())?.y
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 

@@ -23,23 +23,40 @@ async function setTheme(page: Page, theme: ColorScheme) {
   }, theme)
 }
 
-/** Four pictures of what the page shows now: `<name>-<theme>-<width>x<height>.png`. */
-export async function photograph(page: Page, name: string) {
-  mkdirSync(FOLDER, { recursive: true })
-  const themeBefore = await page.evaluate(() => (document.documentElement.dataset.theme === 'light' ? 'light' : 'dark'))
-  for (const size of [SMALLEST, USUAL]) {
-    await page.setViewportSize(size)
-    for (const theme of THEMES) {
-      await setTheme(page, theme)
-      const path = join(FOLDER, `${name}-${theme}-${size.width}x${size.height}.png`)
-      await page.screenshot({ path, animations: 'disabled' })
-    }
+export async function inEachTheme(page: Page, work: (theme: ColorScheme) => Promise<unknown>) {
+  const before = await page.evaluate(() => (document.documentElement.dataset.theme === 'light' ? 'light' : 'dark'))
+  for (const theme of THEMES) {
+    await setTheme(page, theme)
+    await work(theme)
   }
-  await setTheme(page, themeBefore)
+  await setTheme(page, before)
 }
 
+/** Runs in the page: how much of the gallery's sheet is scrolled out of sight. */
+function hiddenHeight() {
+  const sheet = document.querySelector('[data-section] > .sheet')
+  return sheet ? sheet.scrollHeight - sheet.clientHeight : 0
+}
+
+/**
+ * Four pictures of what the page shows now: `<name>-<theme>-<width>x<height>.png`.
+ * A sheet of the gallery makes its picture as much taller as it needs.
+ */
+export async function photograph(page: Page, name: string) {
+  mkdirSync(FOLDER, { recursive: true })
+  for (const { width, height } of [SMALLEST, USUAL]) {
+    await page.setViewportSize({ width, height })
+    await page.setViewportSize({ width, height: height + (await page.evaluate(hiddenHeight)) })
+    await inEachTheme(page, (theme) =>
+      page.screenshot({ path: join(FOLDER, `${name}-${theme}-${width}x${height}.png`), animations: 'disabled' }),
+    )
+  }
+}
+
+type OpenSection = (section?: string) => Promise<Page>
+
 /** Builds the UI kit's gallery, and answers how to open a section of it. */
-export async function openKit(): Promise<(section?: string) => Promise<Page>> {
+export async function openKit(): Promise<OpenSection> {
   const { build, preview } = await import('vite')
   const root = join(ROOT, 'e2e/look/kit')
   const define = { __BUILD_SETTINGS__: JSON.stringify(BUILD_SETTINGS) }
@@ -60,5 +77,17 @@ export async function openKit(): Promise<(section?: string) => Promise<Page>> {
     const page = await browser.newPage({ viewport: USUAL })
     await page.goto(`${server.resolvedUrls?.local[0]}#${section}`)
     return page
+  }
+}
+
+/** Every section of the gallery in turn, each drawn on a page of its own. */
+export async function* kitSections(open: OpenSection) {
+  const links = (await open()).getByRole('navigation', { name: 'Sections' }).getByRole('link')
+  await links.first().waitFor()
+  for (const section of await links.allTextContents()) {
+    const page = await open(section)
+    await page.locator(`[data-section="${section}"]`).waitFor({ state: 'attached' })
+    yield { section, page }
+    await page.close()
   }
 }

@@ -1,6 +1,5 @@
 import type { Page } from 'playwright'
 import type { Service, TestAccount } from '../../service/index.ts'
-import { SK } from '../../src/prefs/keys.ts'
 import { type Client, type ClientOptions, startClient } from './client.ts'
 import { expect } from './expect.ts'
 
@@ -30,16 +29,12 @@ export async function closeWelcome(page: Page) {
   await expect(welcome(page)).toBeHidden()
 }
 
-// The welcome loads a moment after the home, so the screen alone can't tell that none will come.
-const wasWelcomed = async (page: Page, userId: string) =>
-  (await page.evaluate((key) => localStorage.getItem(key), SK.onboarded))?.includes(`"${userId}"`)
-
 /** From the sign-in screen to the home, past the welcome. */
 export async function signIn(page: Page, account: TestAccount) {
-  const known = await wasWelcomed(page, account.id)
   await submitSignIn(page, account)
-  if (!known) await closeWelcome(page)
   await expect(accountButton(page)).toBeVisible()
+  // It is drawn in the same frame as the home, or not at all.
+  if (await welcome(page).isVisible()) await closeWelcome(page)
 }
 
 /** From the sign-in screen and back to it. Answers the new account; mail may be waiting for it. */

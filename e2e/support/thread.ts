@@ -1,6 +1,10 @@
 import type { Page } from 'playwright'
 import { expect } from './expect.ts'
 
+/** The words that `postMany` writes, both ends included. */
+export const numbered = (from: number, to: number) =>
+  Array.from({ length: to - from + 1 }, (_, i) => `message ${from + i}`)
+
 export const threadWith = (page: Page, name: string) => page.getByRole('region', { name: `Conversation with ${name}` })
 
 /** The list that scrolls. */

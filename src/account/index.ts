@@ -1,5 +1,4 @@
 export { AccountBar } from './AccountBar.tsx'
-export type { ManualStatus } from './presence/manual.ts'
 export { type OwnPresence, useAdvertisePresence, usePresence } from './presence/use-presence.ts'
 export { type PresencePrefsApi, usePresencePrefs } from './presence/use-presence-prefs.ts'
 export { CustomStatusModal } from './status/CustomStatusModal.tsx'

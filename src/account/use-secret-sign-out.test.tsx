@@ -9,7 +9,7 @@ import { useSecretSignOut } from './use-secret-sign-out.ts'
 
 const press = (name: string) => userEvent.click(screen.getByRole('button', { name }))
 
-function Leave({ logout }: { logout(): void }) {
+function Leave({ logout }: { logout(): Promise<void> }) {
   return (
     <button type="button" onClick={useSecretSignOut(logout)}>
       Leave
@@ -21,17 +21,18 @@ async function beginSignOut(vault: SecretVault = { kind: 'certified', sole: true
   const clock = manualClock()
   const steps: string[] = []
   const signOut = vi.fn(async (keep: boolean) => void steps.push(keep ? 'keep' : 'remove'))
+  const logout = vi.fn(async () => void steps.push('logout'))
   render(
     <ToastProvider>
       <ConfirmProvider clock={clock}>
         <SecretContext value={{ state: { enabled: true, vault }, controller: { v2Capable: true, signOut } }}>
-          <Leave logout={() => steps.push('logout')} />
+          <Leave logout={logout} />
         </SecretContext>
       </ConfirmProvider>
     </ToastProvider>,
   )
   await press('Leave')
-  return { steps, signOut, think: () => clock.advance(500) }
+  return { steps, signOut, logout, think: () => clock.advance(500) }
 }
 
 test.each([
@@ -75,4 +76,11 @@ test('a failed removal is told, and does not keep the person signed in', async (
   await press('Remove them')
   expect(steps).toEqual(['logout'])
   await screen.findAllByText(/couldn’t be removed/)
+})
+
+test('a sign-out that fails is told', async () => {
+  const { logout } = await beginSignOut({ kind: 'none' })
+  logout.mockRejectedValue(new Error('disk full'))
+  await press('Sign out')
+  await screen.findAllByText(/Signing out didn’t work/)
 })

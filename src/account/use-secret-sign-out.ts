@@ -9,6 +9,7 @@ const SIGN_OUT_CONFIRM: ConfirmOptions = {
   tone: 'danger',
 }
 
+const NOT_SIGNED_OUT = 'Signing out didn’t work — try again.'
 const NOT_REMOVED = 'Your secret chats couldn’t be removed from this computer. Sign in and out again to retry.'
 
 function keepSecretChats(soleDevice: boolean | undefined): ConfirmOptions {
@@ -47,6 +48,12 @@ export function useSecretSignOut(logout: () => void | Promise<void>): () => Prom
   }
 
   return useStable(async () => {
-    if ((await ask(SIGN_OUT_CONFIRM)) === 'confirmed' && (await settleSecretChats())) await logout()
+    if ((await ask(SIGN_OUT_CONFIRM)) !== 'confirmed' || !(await settleSecretChats())) return
+    try {
+      await logout()
+    } catch (error) {
+      console.warn('[account] sign-out failed', error)
+      toast(NOT_SIGNED_OUT, 'error', { key: 'sign-out-failed', ofAccount: true })
+    }
   })
 }

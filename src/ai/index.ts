@@ -1,4 +1,5 @@
 export * from './consent.ts'
 export * from './draft-outcomes.ts'
+export type { AiReachRow } from './own.ts'
 export * from './places.ts'
 export * from './sync.ts'

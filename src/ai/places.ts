@@ -2,7 +2,7 @@ import type { FriendRecord } from '../../shared/frames/index.ts'
 import { type ChannelRecord, type CommunityRecord, postableChannels } from '../communities/index.ts'
 import { type GroupRecord, groupLabel } from '../groups/index.ts'
 import type { ByKey } from '../state/records.ts'
-import type { AiDraftRecord, AiPlaceRef } from './sync.ts'
+import type { AiDraftRecord, AiPlaceRef } from './own.ts'
 
 export interface AiPlaceChoice {
   ref: AiPlaceRef

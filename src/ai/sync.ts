@@ -3,6 +3,7 @@ import { createContext, type RefObject } from 'react'
 import type { AdvertisedPresence } from '../../shared/frames/index.ts'
 import { inertSlice, type Slice, useDomain } from '../gateway/slice.ts'
 import { notBuilt } from '../state/later.ts'
+import { NO_OWN_AI, type OwnAiApi } from './own.ts'
 
 export interface AiEvents {
   /** `held` counts the messages that wait behind the request. */
@@ -32,28 +33,9 @@ export interface AiPermissionRecord {
   seePresence?: boolean
 }
 
-/** Whether the person's AI can reach a friend. */
-export interface AiReachRow {
-  userId: string
-  status: string
-}
-
-export type AiPlaceRef =
-  { kind: 'group'; groupId: string } | { kind: 'channel'; communityId: string; channelId: string }
-
-/** What an AI wrote that waits for its owner to send it. */
-export interface AiDraftRecord {
-  id: string
-  tokenName: string
-  target: AiPlaceRef | { kind: 'dm'; userId: string }
-  body: string
-}
-
-/** Each list is null until it has been loaded. */
-export interface AiApi {
+export interface AiApi extends OwnAiApi {
   aiStatus: AiStatus | null
-  aiDrafts: readonly AiDraftRecord[] | null
-  aiReach: readonly AiReachRow[] | null
+  /** Null until it has been loaded. */
   aiPermissions: readonly AiPermissionRecord[] | null
   requestAiPermissions(): void
   /** The server refuses the change unless the record is still in state `expect` at version `expectAt`. */
@@ -63,9 +45,8 @@ export interface AiApi {
 }
 
 const NONE = inertSlice<AiApi>({
+  ...NO_OWN_AI,
   aiStatus: null,
-  aiDrafts: null,
-  aiReach: null,
   aiPermissions: null,
   requestAiPermissions: notBuilt,
   setAiPermission: notBuilt,

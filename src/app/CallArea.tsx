@@ -55,9 +55,11 @@ function SignalingBanner({ status, serverUrl }: { status: CallSession['connStatu
   return <Banner tone="error">Can't reach signaling server at {serverUrl}. Is it running and reachable?</Banner>
 }
 
-function CallThread({ root: { self, bound } }: { root: Root }) {
+function CallThread({ root: { self, bound, transfers } }: { root: Root }) {
   const { friend, group } = bound
   if (!self) return null
-  if (friend) return <DmThreadHost key={friend.userId} friend={friend} self={self} selfId={self.id} />
+  const getFiles = transfers?.makeDmFiles
+  if (friend)
+    return <DmThreadHost key={friend.userId} friend={friend} self={self} selfId={self.id} getFiles={getFiles} />
   return group && GroupThreadHost && <GroupThreadHost key={group.id} group={group} selfId={self.id} />
 }

@@ -20,8 +20,16 @@ export function Home({ root }: { root: Root }) {
   )
   return (
     <HomeShell communityRail={self && communityRail} column={self && <Column root={root} self={self} />}>
-      <ErrorBoundary resetKey={selection.nav.place}>{nav.viewingChat && <MainPane root={root} />}</ErrorBoundary>
-      <ErrorBoundary>{nav.inCall && session && <CallArea root={root} session={session} />}</ErrorBoundary>
+      {nav.viewingChat && (
+        <ErrorBoundary resetKey={selection.nav.place}>
+          <MainPane root={root} />
+        </ErrorBoundary>
+      )}
+      {nav.inCall && session && (
+        <ErrorBoundary>
+          <CallArea root={root} session={session} />
+        </ErrorBoundary>
+      )}
     </HomeShell>
   )
 }
@@ -97,7 +105,7 @@ function Rail({ root, self }: { root: Root; self: UserRecord }) {
   )
 }
 
-function MainPane({ root: { self, nav, selection, session, overlays } }: { root: Root }) {
+function MainPane({ root: { self, nav, selection, session, overlays, transfers } }: { root: Root }) {
   const { community, channel, calendarOpen } = selection
   if (self && community && CommunityMainHost) {
     return (
@@ -117,12 +125,15 @@ function MainPane({ root: { self, nav, selection, session, overlays } }: { root:
       activeEventCall={session?.activeEventCall}
       group={selection.group}
       dmFriend={selection.dmFriend}
+      secret={selection.selectedSecret !== null}
       unreadCount={selection.openUnread}
+      getFiles={transfers?.makeDmFiles}
       selectedFriend={selection.selectedFriend}
       onSelectFriend={nav.navFriend}
       onClose={selection.showFriends}
       onCall={session?.onFriendCall}
-      onStartCall={session?.startCall}
+      onStartCall={session?.startCallSolo}
+      onJoinDmCall={session?.joinDmCall}
       onJoinGroupCall={session?.joinGroupCall}
       onAddToGroup={overlays.openAddToGroup}
       onCreateGroupWith={overlays.openCreateGroupWith}

@@ -26,7 +26,9 @@ export function ProfileViewerHost({ children, ...host }: ProfileViewerHostProps)
   const viewer = useMemo(() => ({ openProfile, openReport, openSecret: host.nav.navSecret }), [host.nav.navSecret])
 
   // Neither waits for the next person to sign in.
-  if (!host.selfId && (profileTarget || reportTarget)) {
+  const [openedBy, setOpenedBy] = useState(host.selfId)
+  if (openedBy !== host.selfId) {
+    setOpenedBy(host.selfId)
     openProfile(null)
     openReport(null)
   }

@@ -38,7 +38,7 @@ function Settings({ root, self }: { root: Root; self: UserRecord }) {
         theme={root.theme}
         chat={root.chatAppearance}
         keybinds={root.keybinds}
-        voice={root.session?.voice}
+        voice={root.session?.settingsVoice}
         whatsNew={root.whatsNew}
         presencePrefs={root.presencePrefs}
         callPrefs={root.callPrefs}

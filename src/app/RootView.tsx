@@ -25,11 +25,11 @@ export function RootView({ root }: { root: Root }) {
       <GatewayProvider value={gateway.domains}>
         <InviteProvider value={invites}>
           <MediaProvider value={mediaClient}>
-            <ProfileViewerHost selfId={root.liveSelf?.id ?? null} nav={nav} onCall={root.session?.onFriendCall}>
+            <ProfileViewerHost selfId={root.self?.id ?? null} nav={nav} onCall={root.session?.onFriendCall}>
               <AppFrame>
                 <TitleBar />
                 <Banners root={root} />
-                <ErrorBoundary resetKey={root.auth.authEpoch}>
+                <ErrorBoundary resetKey={root.self?.id}>
                   <MainArea root={root} />
                 </ErrorBoundary>
               </AppFrame>
@@ -58,7 +58,7 @@ function Banners({ root: { liveSelf, gateway, update, session, diagnostics } }: 
         onRetry={update.retryFailedInstall}
         onDismiss={update.dismissFailedInstall}
       />
-      {!diagnostics.autoUpload && diagnostics.reports.length > 0 && !crashBannerDismissed && (
+      {!diagnostics.autoUpload && diagnostics.pending > 0 && !crashBannerDismissed && (
         <CrashReportBanner diagnostics={diagnostics} onDismiss={() => setCrashBannerDismissed(true)} />
       )}
     </>

@@ -31,7 +31,7 @@ type Slot = { readonly current: Services | null }
 
 const SECRET_BODY = 'Secret message'
 
-export const aiRequestPreview = (held = 0) =>
+const aiRequestPreview = (held = 0) =>
   held > 0 ? 'wants to use AI to message you — a message is waiting' : 'wants to use AI to send you messages'
 
 const DROPPED_NAMES = {
@@ -42,7 +42,7 @@ const DROPPED_NAMES = {
   others: ['A change', 'changes'],
 } as const satisfies Record<keyof DroppedActions, [one: string, many: string]>
 
-export function outboxDropNotice(count: number, kind: keyof DroppedActions = 'messages'): string {
+function outboxDropNotice(count: number, kind: keyof DroppedActions): string {
   const [one, many] = DROPPED_NAMES[kind]
   return count === 1
     ? `${one} couldn't be sent — it never left this device while you were offline.`

@@ -43,7 +43,7 @@ export interface CallSession {
   /** In the room's own chat. */
   chatUnread: number
   remoteControl: RemoteControl
-  voice: VoiceSettings
+  settingsVoice: VoiceSettings
   gatewayHandlers: CallEvents
 
   micOn: boolean
@@ -56,9 +56,9 @@ export interface CallSession {
   toggleShare(): void
 
   /** A call with nobody rung. */
-  startCall(): void
+  startCallSolo(): void
   onFriendCall(friend: { userId: string }, kind: CallKind): void
-  joinDmCall(userId: string): void
+  joinDmCall(friend: { userId: string }, roomId: string): void
   joinGroupCall(groupId: string): void
   joinEventRoom(communityId: string, eventId: string, roomId: string): void
   acceptCall(withVideo: boolean): void

@@ -45,6 +45,21 @@ test('allowed reports go in order once the server is known; a refused one stays,
   expect(result.current).toMatchObject({ pending: 1, latest: { id: 'b' }, uploading: false })
 })
 
+test('a server that never answers holds up the send only until the time limit, and the report stays', async () => {
+  const { result, stored } = await withReports({ a: '{}' }, SIGNED_OUT)
+  const limit = new AbortController()
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(limit.signal)
+  vi.spyOn(console, 'warn').mockReturnValueOnce()
+  const silence = (_url: string, { signal }: RequestInit) =>
+    new Promise((_, reject) => signal?.addEventListener('abort', reject))
+  vi.stubGlobal('fetch', silence)
+
+  await act(async () => void result.current.sendAll())
+  expect(result.current.uploading).toBe(true)
+  await act(async () => limit.abort())
+  expect([result.current.uploading, result.current.lastResult, stored.size]).toEqual([false, 'error', 1])
+})
+
 test('nothing is sent unasked, not by allowing it nor by dismissing', async () => {
   const { result, posted, stored } = await withReports({ a: '{}' }, SIGNED_OUT)
   act(() => result.current.setAutoUpload(true))

@@ -8,11 +8,11 @@ import styles from './FirstRunModal.module.css'
 
 export function AddFirstFriend({ ownHandle }: { ownHandle: string }) {
   const id = useId()
-  const { typed, step, edit, submit } = useAddFriend(ownHandle)
+  const { typed, step, edit, submitAdd } = useAddFriend(ownHandle)
   const landed = step.phase === 'sent' || step.phase === 'accepted'
 
   return (
-    <form className={styles.section} onSubmit={submit}>
+    <form className={styles.section} onSubmit={submitAdd}>
       <label className={styles.label} htmlFor={id}>
         Add your first friend
       </label>
@@ -79,7 +79,7 @@ function useAddFriend(ownHandle: string) {
       setTyped(text)
       if (isRefused(step)) setStep(IDLE)
     },
-    submit(event: FormEvent) {
+    submitAdd(event: FormEvent) {
       event.preventDefault()
       if (!maySubmit(step, typed)) return
       const started = submitted(typed, ownHandle, friends)

@@ -1,12 +1,14 @@
 import { act, fireEvent, render, screen } from '@testing-library/react'
 import type { ComponentProps } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { CH } from '../../bridge/channels.ts'
 import type { ServerFeatures } from '../../shared/frames/index.ts'
 import { PERM } from '../../shared/permissions.ts'
 import { type ForwardMessageModal, ForwardProvider, useForwardMessage } from '../forwarding/index.ts'
 import { attachment, friend, target } from '../forwarding/test-forwards.ts'
 import { isOnboarded, markOnboarded } from '../prefs/index.ts'
 import type { GlobalSearchPanel } from '../search/index.ts'
+import { playMain } from '../test-bridge.ts'
 import { ToastProvider } from '../ui/feedback/index.ts'
 import { AppOverlays, type Overlays, useAppOverlays } from './index.ts'
 
@@ -30,6 +32,13 @@ vi.mock('../communities/sync.ts', () => {
   const myPerms = () => ({ community: PERM.VIEW | PERM.POST, channels: {} })
   return { useCommunitiesApi: () => ({ ...played, communities: { y: { id: 'y', channels, myPerms: myPerms() } } }) }
 })
+vi.mock('../communities/dialogs.ts', () => ({
+  CreateCommunityModal: null,
+  AddBotModal: null,
+  JoinCommunityModal: ({ initialCode }: { initialCode?: string }) => (
+    <input aria-label="Invite code" defaultValue={initialCode} />
+  ),
+}))
 vi.mock('../secret/sync.ts', () => ({ useSecretDmsApi: () => ({ controller: { ...played, state: { byPeer: {} } } }) }))
 vi.mock('../threads/index.ts', () => ({ GroupThreadHost: () => null }))
 vi.mock('../search/panel.ts', () => ({
@@ -72,13 +81,13 @@ beforeEach(() => {
   markOnboarded('me')
 })
 
-test('a call ends the welcome for good, and only that of the person in it', async () => {
+test('a call ends the welcome for good, and only that of the person in it', () => {
   const { rerender } = render(page('ada'))
   rerender(page('me', true))
   expect(isOnboarded('ada')).toBe(false)
 
   rerender(page('ada'))
-  await screen.findByRole('dialog', { name: 'Welcome to Palvorin' })
+  screen.getByRole('dialog', { name: 'Welcome to Palvorin' })
   rerender(page('ada', true))
   rerender(page('ada'))
   expect([screen.queryByRole('dialog'), isOnboarded('ada')]).toEqual([null, true])
@@ -95,6 +104,24 @@ test('nothing that one account opened is there for the next', () => {
   expect(['Create group', 'A hit', 'To Kit'].map(button)).not.toContain(null)
   rerender(page('ada'))
   expect(screen.queryAllByRole('button')).toEqual([])
+})
+
+test('an invite link waits for a sign-in, gives way to the next link, and leaves with its account', () => {
+  markOnboarded('ada')
+  const main = playMain()
+  const follow = (code: string) => act(() => main.push(CH.notify.inviteLink, code))
+  const code = () => screen.queryByLabelText<HTMLInputElement>('Invite code')?.value
+  const { rerender } = render(page(null))
+  follow('FIRST')
+  rerender(page())
+  expect(code()).toBe('FIRST')
+
+  fireEvent.change(screen.getByLabelText('Invite code'), { target: { value: 'TYPED' } })
+  follow('SECOND')
+  expect(code()).toBe('SECOND')
+  rerender(page(null))
+  rerender(page('ada'))
+  expect(code()).toBeUndefined()
 })
 
 test('only friends outside a group are offered to it', () => {

@@ -1,14 +1,13 @@
-import { Fragment, lazy } from 'react'
+import { Fragment } from 'react'
 import type { UserRecord } from '../../shared/frames/index.ts'
 import { AddBotModal, CreateCommunityModal, JoinCommunityModal, useCommunitiesApi } from '../communities/index.ts'
 import { SecretDeviceNudges, SecretNoticeToasts } from '../secret/index.ts'
 import { LazyIsland } from '../ui/panes/index.ts'
+import { FirstRunModal } from './FirstRunModal.tsx'
 import { ForwardOverlay } from './ForwardOverlay.tsx'
 import { AddToGroupPicker, NewGroupPicker } from './GroupPickers.tsx'
 import { SearchOverlay } from './SearchOverlay.tsx'
 import type { Overlays } from './use-app-overlays.ts'
-
-const FirstRunModal = lazy(async () => ({ default: (await import('./FirstRunModal.tsx')).FirstRunModal }))
 
 interface AppOverlaysProps {
   overlays: Overlays
@@ -50,6 +49,7 @@ export function AppOverlays({ overlays, self, inCall }: AppOverlaysProps) {
   )
 }
 
+/** Its code is loaded with the page: arriving late, it would cover the invite link that brought the person here. */
 function Welcome({ overlays, self }: { overlays: Overlays; self: UserRecord }) {
   const { dismissFirstRun, openSettings } = overlays
   const showPhoneApp = () => {

@@ -25,8 +25,14 @@ interface OpenDialogs {
 
 type Change = (fields: Partial<OpenDialogs>) => void
 
-/** What one account opened is not there for the next. A link's dialog waits for whoever signs in. */
-const ACCOUNT_DIALOGS_CLOSED = { picker: null, settingsOpen: false, settingsTarget: null, searchOpen: false }
+const ALL_CLOSED: OpenDialogs = {
+  picker: null,
+  joinInvite: null,
+  addBot: null,
+  settingsOpen: false,
+  settingsTarget: null,
+  searchOpen: false,
+}
 
 interface OverlayOptions {
   selfId: string | null
@@ -38,15 +44,16 @@ export type Overlays = ReturnType<typeof useAppOverlays>
 
 /** Which app-wide dialogs are open. The operations never change; an opener is undefined while its screen isn't built. */
 export function useAppOverlays({ selfId, inCall, navigate }: OverlayOptions) {
-  const [open, setOpen] = useState<OpenDialogs>({ ...ACCOUNT_DIALOGS_CLOSED, joinInvite: null, addBot: null })
+  const [open, setOpen] = useState(ALL_CLOSED)
   const change = useStable((fields: Partial<OpenDialogs>) => setOpen((before) => ({ ...before, ...fields })))
   const operations = useOnce(() => operationsOver(change))
   const firstRun = useFirstRun(selfId, inCall)
   useLinks(change)
 
+  // What one account opened is not there for the next. A link that comes while nobody is signed in waits.
   useLayoutEffect(() => {
-    if (selfId) return () => change(ACCOUNT_DIALOGS_CLOSED)
-  }, [selfId, change])
+    if (selfId) return () => setOpen(ALL_CLOSED)
+  }, [selfId])
 
   const openFromTag = useStable((tag: NotificationTag) => {
     navigate(tag)

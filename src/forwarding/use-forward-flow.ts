@@ -37,8 +37,10 @@ export function useForwardFlow(options: ForwardFlowOptions) {
 
   function post(dest: ForwardDestination, { ref, messageId, attachments }: ForwardTarget, carried: SendExtra) {
     setState(IDLE)
-    if (!latest.current.post(dest, { forwardOf: { ref, messageId }, ...carried })) return
-    latest.current.onSent(dest, attachments.length - (carried.attachments?.length ?? 0))
+    const uploaded = carried.attachments ?? []
+    const posted = latest.current.post(dest, { forwardOf: { ref, messageId }, ...carried })
+    if (posted) latest.current.onSent(dest, attachments.length - uploaded.length)
+    else if (uploaded.length > 0) options.discard(uploaded)
   }
 
   async function attempt(dest: ForwardDestination, mode: AttachmentMode) {

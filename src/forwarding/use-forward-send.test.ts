@@ -37,6 +37,9 @@ function start(subject: ForwardTarget | null, features: ServerFeatures = { media
       ),
     ),
     discardUploaded: vi.fn(),
+    requestUsage: vi.fn(),
+    removeServerCopy: vi.fn(),
+    onUsage: vi.fn(),
   } satisfies MediaClient
   const post = vi.fn(() => true)
   const onSent = vi.fn()
@@ -56,6 +59,13 @@ test('a text goes at once with its source, and is reported only if it was posted
   await send()
   expect(post).toHaveBeenLastCalledWith(DM, { forwardOf })
   expect(onSent).toHaveBeenCalledExactlyOnceWith(DM, 0)
+})
+
+test('uploads that could not be posted are not kept', async () => {
+  const { send, post, media } = start(target('', attachment('a')))
+  post.mockReturnValue(false)
+  await send()
+  expect(media.discardUploaded).toHaveBeenCalledExactlyOnceWith([attachment('new-a')])
 })
 
 test.each([

@@ -3,7 +3,8 @@ import { expect, test, vi } from 'vitest'
 import { CH } from '../../bridge/channels.ts'
 import type { KeybindAnswer } from '../../bridge/records.ts'
 import { playMain } from '../test-bridge.ts'
-import { ToastProvider } from '../ui/feedback/index.ts'
+import { ToastProvider, useDismissAccountToasts } from '../ui/feedback/index.ts'
+import { isReservedKeybindCode } from '../ui/overlay/index.ts'
 import type { KeyBinding } from './binding.ts'
 import { DEFAULT_KEYBINDS, type KeybindConfig, loadKeybinds, saveKeybinds } from './config.ts'
 import { useKeybinds } from './use-keybinds.ts'
@@ -22,10 +23,10 @@ async function start(config: KeybindConfig, answer: KeybindAnswer = { holdHook: 
   const main = playMain()
   main.serve(CH.keybinds.setConfig, () => answer)
   const handlers = { toggleMute: vi.fn(), leaveCall: vi.fn() }
-  const { result, rerender } = renderHook((inCall) => useKeybinds({ ...handlers, inCall }), {
-    initialProps: false,
-    wrapper: ToastProvider,
-  })
+  const { result, rerender } = renderHook(
+    (inCall: boolean) => ({ ...useKeybinds({ ...handlers, inCall }), signOut: useDismissAccountToasts() }),
+    { initialProps: false, wrapper: ToastProvider },
+  )
   await settle()
   const edge = ({ vk }: KeyBinding, down: boolean, synthetic = false) =>
     act(() => main.push(CH.keybinds.hold, { vk, down, synthetic }))
@@ -53,6 +54,18 @@ test('every change is stored and sent, and the key to talk only counts in its mo
   await settle(result.current.resetDefaults)
   expect(sent()).toEqual({ press, holdVks: [] })
   expect(loadKeybinds()).toEqual(DEFAULT_KEYBINDS)
+})
+
+test('only keys that act alone are kept from starting a message', async () => {
+  const chord = { ...key('L'), accelerator: 'CommandOrControl+L' }
+  const { result } = await start({
+    inputMode: 'voice',
+    bindings: { pushToTalk: TALK, toggleMute: MUTE, leaveCall: chord },
+  })
+  const reserved = () => ['KeyT', 'KeyM', 'KeyL', 'F13'].filter(isReservedKeybindCode)
+  expect(reserved()).toEqual(['KeyM'])
+  await settle(() => result.current.setInputMode('ptt'))
+  expect(reserved()).toEqual(['KeyT', 'KeyM'])
 })
 
 test('the shortcuts of a call work only in one', async () => {
@@ -136,6 +149,7 @@ test('in a call, someone whom nobody can hear is told why, and offered voice act
   setInCall(true)
   expect(toast()).toContain('has no key set')
   await settle(() => result.current.setBinding('pushToTalk', TALK))
+  await settle(result.current.signOut)
   expect(toast()).toContain('isn’t available on this PC')
   setInCall(false)
   expect(warning()).toBeNull()

@@ -23,7 +23,8 @@ export function usePttWarning(warning: string | null, setInputMode: (mode: 'voic
   useEffect(() => {
     if (!warning) return
     const action = { label: PTT_UNAVAILABLE_ACTION, onClick: () => setInputMode('voice') }
-    toast(warning, 'warn', { key: PTT_TOAST_KEY, duration: 0, keep: true, action })
+    // It belongs to the call, which can outlast the sign-in.
+    toast(warning, 'warn', { key: PTT_TOAST_KEY, duration: 0, keep: true, ofAccount: false, action })
     return () => dismiss([PTT_TOAST_KEY])
   }, [warning, setInputMode, toast, dismiss])
 }

@@ -1,23 +1,22 @@
 // Tells the main process which keys to watch, and keeps what it said of them.
 import { useEffect, useMemo, useState } from 'react'
 import type { KeybindAnswer, KeybindRequest } from '../../bridge/records.ts'
-import { codeToVk } from '../../shared/key-codes.ts'
-import { setReservedKeyTest } from '../ui/overlay/index.ts'
+import { setReservedKeybindVks } from '../ui/overlay/index.ts'
 import { holdVkOf } from './binding.ts'
 import { boundActions, isHoldAction, isKeybindAction, type KeybindConfig } from './config.ts'
 
 /** `reserved` are the keys that act alone, and so must not start typing. */
 function keysOf({ bindings, inputMode }: KeybindConfig) {
   const request: KeybindRequest = { press: [], holdVks: [] }
-  const reserved = new Set<number | undefined>()
+  const reserved: number[] = []
   for (const [action, binding] of boundActions(bindings)) {
     const { accelerator, vk } = binding
     if (isHoldAction(action, inputMode)) {
       request.holdVks.push(holdVkOf(binding))
-      reserved.add(vk)
+      reserved.push(vk)
     } else if (action !== 'pushToTalk') {
       request.press.push({ accelerator, action, vk })
-      if (!accelerator.includes('+')) reserved.add(vk)
+      if (!accelerator.includes('+')) reserved.push(vk)
     }
   }
   return { request, reserved }
@@ -37,7 +36,7 @@ export function useRegistration(config: KeybindConfig) {
   const { request, reserved } = useMemo(() => keysOf(config), [config])
   const [answer, setAnswer] = useState<KeybindAnswer & { holdKeys: string }>()
 
-  useEffect(() => setReservedKeyTest((code) => reserved.has(codeToVk(code))), [reserved])
+  useEffect(() => setReservedKeybindVks(reserved), [reserved])
 
   useEffect(() => {
     let newest = true

@@ -3,6 +3,12 @@ import type { AttachmentDescriptor } from '../../shared/frames/index.ts'
 import type { MediaRetentionPick } from '../prefs/index.ts'
 import type { ByteSource, LoadOutcome, PreparedItem, UploadResult } from './prepared.ts'
 
+/** What the person keeps on the server. */
+export interface MediaUsage {
+  usedBytes: number
+  quotaBytes: number
+}
+
 /** The one object through which message views reach media. */
 export interface MediaClient {
   /** Direct only works: items can go from device to device. */
@@ -21,6 +27,11 @@ export interface MediaClient {
   uploadPrepared(ref: string, items: readonly PreparedItem[], retention?: MediaRetentionPick): Promise<UploadResult>
   /** Deletes this device's copies of uploads that no message will carry. */
   discardUploaded(attachments: readonly AttachmentDescriptor[]): void
+
+  /** Both give null when the server doesn't answer. */
+  requestUsage(): Promise<MediaUsage | null>
+  removeServerCopy(mediaId: string): Promise<MediaUsage | null>
+  onUsage(listener: (usage: MediaUsage) => void): () => void
 }
 
 /** Holds `null` while the server offers no attachments. */

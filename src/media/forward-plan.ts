@@ -24,8 +24,7 @@ export interface ForwardGo {
   items: PreparedItem[]
   /** The sources of `items`, in the same order. */
   carried: AttachmentDescriptor[]
-  dropped: number
-  /** Those among the dropped that the destination can't keep as briefly as their sender asked. */
+  /** How many stay behind because the destination can't keep them as briefly as their sender asked. */
   oneDayBlocked: number
   retention?: MediaRetentionPick
 }
@@ -45,7 +44,6 @@ export async function planForwardMedia(input: ForwardPlanInput): Promise<Forward
     kind: 'go',
     items: ready.map(({ item }) => item),
     carried,
-    dropped: attachments.length - carried.length,
     oneDayBlocked: tiered ? 0 : attachments.filter(({ retention }) => retention === '1d').length,
     retention: forwardPick(carried, input),
   }

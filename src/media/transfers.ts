@@ -16,7 +16,8 @@ export type DmFiles = Record<never, never>
 
 export interface Transfers {
   mediaClient: MediaClient
-  dmFilesFor(userId: string): DmFiles
+  /** Nothing while the server offers no file transfers. */
+  makeDmFiles(userId: string): DmFiles | undefined
   uploadAvatar(file: File): Promise<void>
   clearAvatar(): void
 }

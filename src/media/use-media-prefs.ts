@@ -17,7 +17,7 @@ export function useMediaPrefs() {
   return useMemo(
     () => ({
       prefs,
-      setAutoDownloadFromFriends: (autoDownloadFromFriends: boolean) => change({ autoDownloadFromFriends }),
+      setAutoDownload: (autoDownloadFromFriends: boolean) => change({ autoDownloadFromFriends }),
       setAutoCleanupDays: (autoCleanupDays: number) => change({ autoCleanupDays }),
       setDefaultRetention: (defaultRetention: MediaRetentionPick) => change({ defaultRetention }),
     }),

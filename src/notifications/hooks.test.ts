@@ -24,7 +24,7 @@ beforeEach(() => {
 })
 
 async function inBackground(options: Partial<NotificationsOptions>) {
-  const system = { callToast: '', setFocus: (_focused: boolean) => {} }
+  const system = { callToast: 'left from before a reload', setFocus: (_focused: boolean) => {} }
   const notifications = {
     isFocused: async () => false,
     onFocusChanged: (listener: typeof system.setFocus) => void Object.assign(system, { setFocus: listener }),

@@ -24,7 +24,8 @@ function useCallToast(call: Ringing['incomingCall']) {
   const { userId, displayName } = call?.from ?? {}
   useEffect(() => {
     const bridge = window.palvorin?.notifications
-    if (!bridge || !roomId || !userId) return
+    // Also at the start: a page that was reloaded while it rang has left its notification standing.
+    if (!bridge || !roomId || !userId) return void bridge?.clearCall()
     bridge.showCall({ title: 'Incoming call', body: `${displayName} is calling…`, roomId, fromUserId: userId })
     return () => bridge.clearCall()
   }, [roomId, userId, displayName])

@@ -31,7 +31,7 @@ export function AuthScreen({ auth, serverApi }: { auth: Auth; serverApi: ServerA
   }
 
   return (
-    <Doorstep subtitle={WORDS[mode].subtitle}>
+    <Doorstep subtitle={WORDS[mode].subtitle} className={classNames(mode === 'sign-up' && styles.signUp)}>
       <form className={styles.form} aria-label={WORDS[mode].subtitle} noValidate onSubmit={onSubmit}>
         <AuthFields key={mode} form={form} onEdit={edit} emailRef={emailRef} />
         {SignedOutResets && <SignedOutResets serverUrl={serverApi.value} />}

@@ -52,7 +52,7 @@ test('a slow sign-out is silent about its own rejection, and doesn’t end the n
   expect(result.current).toMatchObject({ self: ADA, authEpoch: 1 })
 })
 
-test('a sign-out that fails says so, and later notices still show', async () => {
+test('a sign-out that fails keeps the login, and later notices still show', async () => {
   const { main, result } = signedIn()
   main.serve(CH.auth.logout, () => Promise.reject(new Error('disk full')))
   await expect(result.current.logout()).rejects.toThrow('disk full')

@@ -1,7 +1,7 @@
 import { useEffect, useMemo } from 'react'
 import { useLatest } from '../state/latest.ts'
 import { useOnce, useStore } from '../state/store.ts'
-import { useDismissAccountToasts, useToast } from '../ui/feedback/index.ts'
+import { useDismissAccountToasts, useDismissQuestion, useToast } from '../ui/feedback/index.ts'
 import { createSession } from './session.ts'
 import { NOT_REMEMBERED } from './texts.ts'
 
@@ -27,12 +27,18 @@ function awaitStoredLogin(serverUrl: string, stopWaiting: () => void): () => voi
 
 /** The page's side of the login. Nothing is decided while the address is unknown. The actions never change. */
 export function useAuth(serverUrl: string | null) {
-  const latest = useLatest({ serverUrl, toast: useToast(), dismissAccountToasts: useDismissAccountToasts() })
+  const address = useLatest(serverUrl)
+  const toast = useToast()
+  const dismissAccountToasts = useDismissAccountToasts()
+  const dismissQuestion = useDismissQuestion()
   const session = useOnce(() =>
     createSession({
-      serverUrl: () => latest.current.serverUrl ?? '',
-      onSignedOut: () => latest.current.dismissAccountToasts(),
-      onNotRemembered: () => latest.current.toast(NOT_REMEMBERED, 'warn', { ofAccount: true }),
+      serverUrl: () => address.current ?? '',
+      onSignedOut() {
+        dismissAccountToasts()
+        dismissQuestion()
+      },
+      onNotRemembered: () => toast(NOT_REMEMBERED, 'warn', { ofAccount: true }),
     }),
   )
   const state = useStore(session.state)

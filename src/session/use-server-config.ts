@@ -15,7 +15,11 @@ export interface ServerApi {
   onReset(): void
 }
 
-const savedAddress = () => loadPrefs().server || null
+/** Checked again: the storage can hold what no form would have taken. */
+function savedAddress(): string | null {
+  const { server } = loadPrefs()
+  return server && !validateServerUrl(server) ? server : null
+}
 
 /** The environment's address if it may be used, else the built-in one. */
 async function addressWhenNoneSaved(onRefused: (problem: string) => void): Promise<string> {

@@ -1,7 +1,7 @@
 import { renderHook } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import type { ServerFeatures } from '../../shared/frames/index.ts'
-import type { AiApi } from '../ai/index.ts'
+import { type AiApi, useAiSync } from '../ai/index.ts'
 import { friend } from '../forwarding/test-forwards.ts'
 import { useFriendSync } from '../friends/index.ts'
 import { aiModel, aiPrivacyModel } from './ai-models.ts'
@@ -9,8 +9,7 @@ import { aiModel, aiPrivacyModel } from './ai-models.ts'
 const friends = ['Kit', 'Noor', 'Ilvo'].map(friend)
 const self = { id: 'me', username: 'Me#0001', displayName: 'Me' }
 
-const ai: AiApi = {
-  aiStatus: null,
+const held: Partial<AiApi> = {
   aiDrafts: [{ id: 'd', tokenName: 'Helper', body: 'hi', target: { kind: 'group', groupId: 'g' } }],
   aiReach: ['stranger', 'noor'].map((userId) => ({ userId, status: 'ask' })),
   aiPermissions: [
@@ -19,31 +18,32 @@ const ai: AiApi = {
     { fromUserId: 'kit', state: 'allowed', requestedAt: 1, decidedAt: 3 },
     { fromUserId: 'ilvo', state: 'pending', requestedAt: 4, decidedAt: 1 },
   ],
-  requestAiPermissions() {},
-  setAiPermission: vi.fn(),
-  setAiQuiet() {},
-  setAiPresence() {},
 }
 
 function models(features: ServerFeatures) {
   const { api } = renderHook(() => useFriendSync({ send: () => true })).result.current
+  const slice = renderHook(() => useAiSync({ quietRef: { current: new Set() } })).result.current
+  const ai = { ...slice.api, ...held, setAiPermission: vi.fn() }
   const around = { friends, groups: { g: { id: 'g', name: 'Crew', members: [] } }, communities: {}, selfId: 'me' }
   return {
+    ai,
     own: aiModel(ai, features, 'wss://chat.example/', around),
     privacy: aiPrivacyModel(ai, features, self, { ...api, friends }),
   }
 }
 
 test('each server feature brings its own sections', () => {
-  expect(models({ aiSettings: true, aiReach: true })).toEqual({ own: null, privacy: null })
+  expect(models({ aiSettings: true, aiReach: true })).toMatchObject({ own: null, privacy: null })
 
   const basic = models({ aiDms: true })
-  expect(basic.own).toEqual({ api: ai, mcpUrl: 'https://chat.example/mcp' })
+  expect(basic.own).toMatchObject({ mcpUrl: 'https://chat.example/mcp', tokens: null })
+  expect(basic.own).not.toHaveProperty('settings')
+  expect(models({ aiDms: true, aiSettings: true }).own?.settings).not.toHaveProperty('reach')
   expect(Object.keys(basic.privacy ?? {})).toEqual(['entries', 'request', 'set', 'allowDeclined'])
 
   expect(models({ aiDms: true, aiSettings: true, aiReach: true }).own?.settings).toMatchObject({
     places: [{ name: 'Crew', allowsAi: false }],
-    drafts: [{ id: 'd', where: 'Crew' }],
+    drafts: [{ draft: { id: 'd' }, where: 'Crew' }],
     reach: { friends: [{ userId: 'noor', name: 'Noor', status: 'ask' }] },
   })
 })
@@ -56,12 +56,12 @@ test('privacy lists the decided consents of friends', () => {
 })
 
 test('a change of consent names the state and the version that it saw', () => {
-  const { privacy } = models({ aiDms: true })
+  const { privacy, ai } = models({ aiDms: true })
   privacy?.set('kit', false)
   privacy?.set('ilvo', true)
   privacy?.set('nobody', true)
   privacy?.allowDeclined('noor', false)
-  expect(vi.mocked(ai.setAiPermission).mock.calls).toEqual([
+  expect(ai.setAiPermission.mock.calls).toEqual([
     ['kit', false, 'allowed', 3],
     ['ilvo', true, 'off', 4],
     ['nobody', true, 'off', -1],

@@ -37,17 +37,49 @@ export const aiReachNamed = (rows: readonly AiReachRow[] | null, friends: readon
     return name === undefined ? [] : { userId, name, status }
   }) ?? null
 
-/** The person's own AI. Tokens, activity and every operation are in `api`; the rest needs other domains' names. */
+/** The person's own AI. */
 export function aiModel(api: AiApi, features: ServerFeatures, serverUrl: string, around: AiSurroundings) {
   if (features.aiDms !== true) return null
-  const settings = () => ({
-    people: around.friends.map(({ userId, displayName }) => ({ userId, name: displayName })),
-    places: aiPlaceChoices(around),
-    drafts: api.aiDrafts?.map((draft) => ({ ...draft, where: aiDraftWhere(draft, around) })) ?? null,
-    ...(features.aiReach === true && { reach: { friends: aiReachNamed(api.aiReach, around.friends) } }),
-  })
-  return { api, mcpUrl: `${httpBase(serverUrl)}/mcp`, ...(features.aiSettings === true && { settings: settings() }) }
+  return {
+    mcpUrl: `${httpBase(serverUrl)}/mcp`,
+    tokens: api.aiTokens,
+    requestTokens: api.requestAiTokens,
+    releaseTokens: api.releaseAiTokens,
+    create: api.createAiToken,
+    creating: api.aiTokenCreating,
+    reveal: api.aiTokenReveal,
+    clearReveal: api.clearAiTokenReveal,
+    revoke: api.revokeAiToken,
+    problem: api.aiTokenProblem,
+    ...(features.aiSettings === true && { settings: aiSettingsModel(api, features, around) }),
+  }
 }
+
+const aiSettingsModel = (api: AiApi, features: ServerFeatures, around: AiSurroundings) => ({
+  createWithExpiry: api.createAiTokenWithExpiry,
+  update: api.updateAiToken,
+  settingsBase: api.aiSettingsBase,
+  people: around.friends.map(({ userId, displayName }) => ({ userId, name: displayName })),
+  places: aiPlaceChoices(around),
+  activity: api.aiActivity,
+  requestActivity: api.requestAiActivity,
+  releaseActivity: api.releaseAiActivity,
+  deleteActivity: api.deleteAiActivity,
+  drafts: api.aiDrafts?.map((draft) => ({ draft, where: aiDraftWhere(draft, around) })) ?? [],
+  draftResults: api.aiDraftResults,
+  sendDraft: api.sendAiDraft,
+  discardDraft: api.discardAiDraft,
+  ...(features.aiReach === true && { reach: aiReachModel(api, around.friends) }),
+})
+
+const aiReachModel = (api: AiApi, friends: readonly FriendRecord[]) => ({
+  friends: aiReachNamed(api.aiReach, friends),
+  request: api.requestAiReach,
+  release: api.releaseAiReach,
+  ask: api.askAiFriend,
+  asking: api.aiAsking,
+  results: api.aiAskResults,
+})
 
 /** Other people's AIs. */
 export function aiPrivacyModel(api: AiApi, features: ServerFeatures, self: UserRecord, friends: FriendsApi) {

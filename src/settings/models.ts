@@ -112,14 +112,13 @@ const profileModel = ({ self, uploadAvatar, clearAvatar }: RootSettings, { featu
   clearAvatar,
 })
 
-/** `media` tells how much the person keeps on the server, and removes copies there. */
 const chatMediaModel = ({ prefs, ...setters }: MediaPrefsApi, { features, media }: SettingsDomains) => ({
   ...prefs,
   ...setters,
   enabled: features.mediaAttachments === true,
   tiersEnabled: features.mediaTiers === true,
   directEnabled: features.mediaDirect === true,
-  media,
+  ...(media && { requestUsage: media.requestUsage, removeServerCopy: media.removeServerCopy, onUsage: media.onUsage }),
 })
 
 const secretModel = ({ state, controller }: SecretApi) =>

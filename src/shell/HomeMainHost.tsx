@@ -4,7 +4,7 @@ import { type ActiveEventCall, MyCalendarPage } from '../calendar/index.ts'
 import type { CallKind } from '../calls/index.ts'
 import { FriendsPage } from '../friends/index.ts'
 import type { GroupRecord } from '../groups/index.ts'
-import { DmThreadHost, GroupThreadHost } from '../threads/index.ts'
+import { DmThreadHost, type DmThreadHostProps, GroupThreadHost } from '../threads/index.ts'
 import { LazyIsland } from '../ui/panes/index.ts'
 
 /** An action that isn't given has no button. */
@@ -14,10 +14,14 @@ interface HomeMainHostProps {
   activeEventCall?: ActiveEventCall | null
   group?: GroupRecord | null
   dmFriend?: FriendRecord | null
+  /** The selection is the secret conversation with `dmFriend`. */
+  secret?: boolean
   unreadCount?: number
+  getFiles?: DmThreadHostProps['getFiles']
   selectedFriend?: string | null
   onCall?(friend: FriendRecord, kind: CallKind): void
   onJoinGroupCall?(groupId: string): void
+  onJoinDmCall?(friend: FriendRecord, roomId: string): void
   onStartCall?(): void
   onAddToGroup?(groupId: string): void
   onCreateGroupWith?(friendId: string): void
@@ -53,10 +57,13 @@ export const HomeMainHost = memo(function HomeMainHost(props: HomeMainHostProps)
       <DmThreadHost
         key={dmFriend.userId}
         friend={dmFriend}
+        secret={props.secret}
         self={self}
         selfId={self.id}
         unreadCount={props.unreadCount}
+        getFiles={props.getFiles}
         onCall={onCall}
+        onJoinCall={props.onJoinDmCall}
         onAddPeople={props.onCreateGroupWith}
         onClose={onClose}
       />

@@ -1,4 +1,3 @@
-import ChevronDown from 'lucide-react/icons/chevron-down'
 import Smile from 'lucide-react/icons/smile'
 import X from 'lucide-react/icons/x'
 import { type KeyboardEvent, type RefObject, useEffect, useId, useRef, useState } from 'react'
@@ -67,7 +66,7 @@ export function CustomStatusModal({ initial, onSave, onClose }: CustomStatusModa
       onBack={picking ? showForm : undefined}
       backLabel="Back to the status form"
     >
-      <header className={styles.heading}>
+      <header>
         <h2>{picking ? 'Pick an emoji' : 'Set a status'}</h2>
       </header>
       {picking && EmojiPicker ? (
@@ -166,16 +165,13 @@ function ClearAfter({ draft, onChange }: { draft: Draft; onChange(preset: string
   return (
     <div className="field">
       <label htmlFor={id}>Clear after</label>
-      <div className={styles.dropDown}>
-        <select id={id} className="select" value={draft.preset} onChange={(event) => onChange(event.target.value)}>
-          {STATUS_DURATIONS.map((preset) => (
-            <option key={preset.id} value={preset.id}>
-              {preset.label}
-            </option>
-          ))}
-        </select>
-        <ChevronDown className="icon s" aria-hidden />
-      </div>
+      <select id={id} className="select" value={draft.preset} onChange={(event) => onChange(event.target.value)}>
+        {STATUS_DURATIONS.map((preset) => (
+          <option key={preset.id} value={preset.id}>
+            {preset.label}
+          </option>
+        ))}
+      </select>
       <div className={styles.hint}>
         <StatusLine>{customStatusExpiryHint(statusOf(draft, now), now)}</StatusLine>
       </div>

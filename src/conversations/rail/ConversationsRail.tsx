@@ -85,9 +85,8 @@ function FriendsEntry({ current, onOpen }: { current: boolean; onOpen(): void })
       aria-label={requests > 0 ? `Friends, ${requests} pending ${requests === 1 ? 'request' : 'requests'}` : undefined}
       onClick={() => onOpen()}
     >
-      <Users className="icon" aria-hidden />
-      <span className="grow">Friends</span>
-      <UnreadBadge count={requests} ariaHidden />
+      <Users className="icon l" aria-hidden />
+      <span className="grow">Friends</span> <UnreadBadge count={requests} ariaHidden />
     </button>
   )
 }

@@ -30,9 +30,9 @@ export const FriendRow = memo(function FriendRow(props: FriendRowProps) {
   const atButton = usePopover('menu')
 
   return (
-    <li>
+    <li className={styles.friend}>
       <RowButton
-        className={classNames(styles.friend, presenceLive && !isPresent(friend.status) && 'dim')}
+        className={classNames(presenceLive && !isPresent(friend.status) && 'dim')}
         selected={selected}
         onSelect={() => onSelectFriend(friend.userId)}
         onContextMenu={(event) => {
@@ -50,11 +50,12 @@ export const FriendRow = memo(function FriendRow(props: FriendRowProps) {
           </span>
           {subLabel && <span className="sub cut">{subLabel}</span>}
         </span>
-        <span className="tools">
-          {onCall && <IconButton icon={Phone} label={`Call ${name}`} onClick={() => onCall(friend, 'voice')} />}
-          <IconButton icon={Ellipsis} title="More" label={`Actions for ${name}`} {...atButton.trigger} />
-        </span>
       </RowButton>
+      {/* Beside the row, not in it: screen readers read a button as one piece. */}
+      <span className={styles.tools}>
+        {onCall && <IconButton icon={Phone} label={`Call ${name}`} onClick={() => onCall(friend, 'voice')} />}
+        <IconButton icon={Ellipsis} title="More" label={`Actions for ${name}`} {...atButton.trigger} />
+      </span>
       {atPointer.isOpen && <FriendContextMenu friend={friend} onCall={onCall} {...atPointer.popover} />}
       {atButton.isOpen && (
         <FriendContextMenu friend={friend} onCall={onCall} placement="bottom-end" {...atButton.popover} />

@@ -3,9 +3,9 @@ import { useCallback, useEffect, useState } from 'react'
 export const COPIED_FLASH_MS = 1500
 
 /** A pair pastes with its formatting where the target can take it. */
-export type ClipboardText = string | { plain: string; html: string }
+export type CopyText = string | { plain: string; html: string }
 
-export async function writeClipboard(text: ClipboardText): Promise<void> {
+export async function writeClipboard(text: CopyText): Promise<void> {
   if (typeof text === 'string') return navigator.clipboard.writeText(text)
   try {
     const item = new ClipboardItem({
@@ -28,7 +28,7 @@ export function useCopyFeedback<Key extends string | number = string>(ms = COPIE
     return () => clearTimeout(timer)
   }, [flash, ms])
 
-  const copy = useCallback(async (text: ClipboardText, key?: Key) => {
+  const copy = useCallback(async (text: CopyText, key?: Key) => {
     try {
       await writeClipboard(text)
       setFlash({ key: key ?? true })

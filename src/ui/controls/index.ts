@@ -1,7 +1,7 @@
 export { Banner, type BannerTone } from './Banner.tsx'
 export { Button, type ButtonVariant } from './Button.tsx'
 export { classNames } from './class-names.ts'
-export { type ClipboardText, COPIED_FLASH_MS, useCopyFeedback, writeClipboard } from './copy.ts'
+export { COPIED_FLASH_MS, type CopyText, useCopyFeedback, writeClipboard } from './copy.ts'
 export { Field } from './Field.tsx'
 export { IconButton } from './IconButton.tsx'
 export { Mark } from './Mark.tsx'

@@ -1,7 +1,6 @@
-import { createContext, type ReactNode, useCallback, useContext, useRef } from 'react'
+import { createContext, type ReactNode, useCallback, useContext } from 'react'
 import { type Clock, systemClock } from '../../../shared/clock.ts'
-import { useStable } from '../../state/latest.ts'
-import { createStore, useOnce, useStore } from '../../state/store.ts'
+import { createStore, type Store, useOnce, useStore } from '../../state/store.ts'
 import { type ConfirmAnswer, ConfirmDialog, type ConfirmOptions } from './ConfirmDialog.tsx'
 
 const FOLLOW_UP_GRACE_MS = 500
@@ -17,41 +16,53 @@ interface Question {
   resolve(answer: ConfirmAnswer): void
 }
 
-const ConfirmContext = createContext<Ask>(async () => 'dismissed')
+function createAsker(pending: Store<Question | null>, clock: Clock) {
+  let lastId = 0
+
+  function settle(question: Question | null, answer: ConfirmAnswer) {
+    if (!question || (answer !== 'dismissed' && clock.now() < question.armedAt)) return
+    pending.update((current) => (current === question ? null : current))
+    question.resolve(answer)
+  }
+
+  const dismiss = () => settle(pending.get(), 'dismissed')
+
+  const ask: Ask = (options) =>
+    new Promise((resolve) => {
+      dismiss()
+      const armedAt = options.followsAnother ? clock.now() + FOLLOW_UP_GRACE_MS : 0
+      pending.set({ id: ++lastId, options, armedAt, resolve })
+    })
+
+  return { ask, dismiss, settle }
+}
+
+const ConfirmContext = createContext<{ ask: Ask; dismiss(): void }>({ ask: async () => 'dismissed', dismiss() {} })
 
 /** Owns the page's one confirm dialog. A new question dismisses the one that is waiting. */
 export function ConfirmProvider({ children, clock = systemClock }: { children?: ReactNode; clock?: Clock }) {
   const pending = useOnce(() => createStore<Question | null>(null))
+  const asker = useOnce(() => createAsker(pending, clock))
   const question = useStore(pending)
-  const lastId = useRef(0)
-
-  const ask = useStable(
-    (options: ConfirmOptions) =>
-      new Promise<ConfirmAnswer>((resolve) => {
-        const armedAt = options.followsAnother ? clock.now() + FOLLOW_UP_GRACE_MS : 0
-        pending.get()?.resolve('dismissed')
-        pending.set({ id: ++lastId.current, options, armedAt, resolve })
-      }),
-  )
-
-  const settle = (asked: Question, answer: ConfirmAnswer) => {
-    if (answer !== 'dismissed' && clock.now() < asked.armedAt) return
-    pending.update((current) => (current === asked ? null : current))
-    asked.resolve(answer)
-  }
-
   return (
-    <ConfirmContext value={ask}>
+    <ConfirmContext value={asker}>
       {children}
       {question && (
-        <ConfirmDialog key={question.id} options={question.options} onAnswer={(answer) => settle(question, answer)} />
+        <ConfirmDialog
+          key={question.id}
+          options={question.options}
+          onAnswer={(answer) => asker.settle(question, answer)}
+        />
       )}
     </ConfirmContext>
   )
 }
 
 /** For a question whose two buttons both do something, so that closing it has to mean neither. */
-export const useAsk = (): Ask => useContext(ConfirmContext)
+export const useAsk = (): Ask => useContext(ConfirmContext).ask
+
+/** For sign-out: the next person must neither read nor answer the last one's question. */
+export const useDismissQuestion = () => useContext(ConfirmContext).dismiss
 
 /** Yes or no: true only when the person confirmed. */
 export function useConfirm(): Confirm {

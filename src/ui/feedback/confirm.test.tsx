@@ -71,3 +71,12 @@ test('a follow-up question ignores presses for half a second, but never Escape',
   await userEvent.keyboard('{Enter}')
   expect(answers).toEqual(['dismissed', 'confirmed'])
 })
+
+test.each([
+  [undefined, 'primary danger'],
+  ['primary', 'primary'],
+] as const)('with the tone %s the confirming button is "%s"', async (tone, look) => {
+  await mountConfirm().ask({ tone, body: 'It can’t be undone.' })
+  screen.getByRole('dialog', { name: 'Sure?', description: 'It can’t be undone.' })
+  expect(screen.getByRole('button', { name: 'Confirm' }).className).toBe(look)
+})

@@ -1,8 +1,8 @@
 import { fireEvent, screen } from '@testing-library/react'
 import { useState } from 'react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { BACK_INPUT_ATTR, goBack, Menu, MenuItem, Modal, usePopover } from './index.ts'
+import { BACK_INPUT_ATTR, backState, goBack, Menu, MenuItem, Modal, usePopover } from './index.ts'
 import {
   DialogButton,
   drawPage,
@@ -86,6 +86,18 @@ test('a dialog that demands an answer ignores the backdrop, Back and an input me
   await expectOpen('Call')
   await userEvent.keyboard('{Escape}')
   await expectOpen()
+})
+
+test('Back takes the step that a dialog offers, while Escape closes it', async () => {
+  const onBack = vi.fn()
+  await drawPage(<DialogButton name="Status" onBack={onBack} backLabel="Back to the form" />)
+  await press('Open Status')
+  expect(backState().label).toBe('Back to the form')
+  await userEvent.keyboard('{Alt>}{ArrowLeft}{/Alt}')
+  await expectOpen('Status')
+  await userEvent.keyboard('{Escape}')
+  await expectOpen()
+  expect(onBack).toHaveBeenCalledOnce()
 })
 
 test.each([

@@ -2,7 +2,7 @@ import { screen } from '@testing-library/react'
 import type { CSSProperties, ReactNode } from 'react'
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { Popover, type PopoverProps, pointAnchor } from './index.ts'
+import { closePopoversBehind, Popover, type PopoverProps, pointAnchor } from './index.ts'
 import {
   DialogButton,
   drawPage,
@@ -151,4 +151,20 @@ test('closing on a click spares a selection dragged out; closing on typing spare
   await press('Open Search')
   await userEvent.keyboard('x')
   await expectOpen()
+})
+
+test('closing what lies behind an element spares the popovers that hang from inside it', async () => {
+  await drawPage(
+    <>
+      <PopoverButton name="Behind" dismiss={{ outsideClick: false }} />
+      <nav>
+        <PopoverButton name="Own" />
+      </nav>
+    </>,
+  )
+  await press('Open Behind')
+  await press('Open Own')
+  await expectOpen('Behind', 'Own')
+  closePopoversBehind(screen.getByRole('navigation'))
+  await expectOpen('Own')
 })

@@ -1,6 +1,6 @@
-import { useLayoutEffect } from 'react'
+import { useLayoutEffect, useSyncExternalStore } from 'react'
 import { useLatest } from '../../state/latest.ts'
-import { createStore, useStore } from '../../state/store.ts'
+import { createStore } from '../../state/store.ts'
 import { type BackLayer, type BackRank, createBackStack } from './back-stack.ts'
 
 /** Marks a Back control. A press on it leaves popovers to Back, so that one press undoes one layer. */
@@ -23,6 +23,9 @@ let historyNavigator: HistoryNavigator | null = null
 let viaKeyboard = false
 
 export const notifyBackChanged = (): void => version.update((count) => count + 1)
+export const subscribeBack = version.subscribe
+/** Grows with every change of the layers, the navigator or its history. */
+export const backVersion = version.get
 
 function holdLayer(rank: BackRank, layer: BackLayer): () => void {
   const remove = layers.add(rank, layer)
@@ -92,6 +95,6 @@ export function backState(): BackState {
 }
 
 export function useBackState(): BackState {
-  useStore(version)
+  useSyncExternalStore(subscribeBack, backVersion)
   return backState()
 }

@@ -4,11 +4,13 @@ export {
   BACK_INPUT_ATTR,
   type BackState,
   backState,
+  backVersion,
   backViaKeyboard,
   goBack,
   type HistoryNavigator,
   notifyBackChanged,
   setHistoryNavigator,
+  subscribeBack,
   useBackLayer,
   useBackState,
 } from './back.ts'
@@ -22,6 +24,7 @@ export { Modal, type ModalProps } from './Modal.tsx'
 export { useMenuKeyboard } from './menu-keyboard.ts'
 export { closeAllPopovers, closePopoversBehind } from './open-popovers.ts'
 export { Popover, type PopoverProps } from './Popover.tsx'
+export { isReservedKeybindCode, setReservedKeybindVks } from './reserved-keys.ts'
 export { OPEN_POPOVER_TRIGGER, popoverTriggerAria, useContextMenu, usePopover } from './triggers.ts'
-export { setReservedKeyTest, useTypeToFocus } from './type-to-focus.ts'
+export { useTypeToFocus } from './type-to-focus.ts'
 export type { DismissOptions } from './use-dismiss.ts'

@@ -33,6 +33,9 @@ function applyRoving(menu: Element): HTMLElement | undefined {
   return stop
 }
 
+/** After the items have changed: a focus that went with its item goes to the first. */
+const syncMenuRoving = (menu: Element) => focusIfDropped(applyRoving(menu))
+
 const ownsArrowKeys = (target: EventTarget | null) =>
   target instanceof HTMLInputElement ? !ARROWLESS_INPUTS.has(target.type) : isTextEntry(target)
 
@@ -112,6 +115,6 @@ export function useMenuKeyboard(
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: `revision` stands for the items, which are read from the page
   useLayoutEffect(() => {
-    if (enabled && menu.current) focusIfDropped(applyRoving(menu.current))
+    if (enabled && menu.current) syncMenuRoving(menu.current)
   }, [menu, enabled, revision])
 }

@@ -2,7 +2,7 @@ import { fireEvent, render, screen } from '@testing-library/react'
 import { type ReactNode, useRef } from 'react'
 import { expect, onTestFinished, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { Modal, setReservedKeyTest, useTypeToFocus } from './index.ts'
+import { Modal, setReservedKeybindVks, useTypeToFocus } from './index.ts'
 
 function Thread({ hidden, children }: { hidden?: boolean; children?: ReactNode }) {
   const rootRef = useRef<HTMLDivElement>(null)
@@ -42,7 +42,8 @@ test.each([
   ['a key of an input method', false, { key: 'a', isComposing: true }],
   ['the push-to-talk key', false, { key: 't', code: 'KeyT' }],
 ])('%s focuses the composer: %s', (_, focuses, key) => {
-  onTestFinished(setReservedKeyTest((code) => code === 'KeyT'))
+  setReservedKeybindVks(['T'.charCodeAt(0)])
+  onTestFinished(() => setReservedKeybindVks([]))
   render(<Thread />)
   fireEvent.keyDown(document.body, key)
   expect(composerHasFocus()).toBe(focuses)

@@ -2,26 +2,17 @@ import { type RefObject, useEffect } from 'react'
 import { useStable } from '../../state/latest.ts'
 import { listen } from './events.ts'
 import { isComposing, isPasteChord, isTextEntry } from './keys.ts'
+import { isReservedKeybindCode } from './reserved-keys.ts'
 
 const OVERLAY_ANCESTORS =
   '[role="menu"], [role="dialog"], [role="alertdialog"], .modal-backdrop, .media-lightbox-backdrop'
 const APP_MODALS = '.modal-backdrop, .media-lightbox-backdrop, .control-surface'
 
-let isReservedKey: ((code: string) => boolean) | null = null
-
-/** Tells which physical keys are bound to something else, so that a push-to-talk key never moves the focus. */
-export function setReservedKeyTest(test: (code: string) => boolean): () => void {
-  isReservedKey = test
-  return () => {
-    if (isReservedKey === test) isReservedKey = null
-  }
-}
-
 function startsAMessage(event: KeyboardEvent): boolean {
   if (event.defaultPrevented || event.key.length !== 1 || event.key === ' ' || event.metaKey) return false
   // Ctrl with Alt is AltGr, which types characters.
   if (event.ctrlKey !== event.altKey && !isPasteChord(event)) return false
-  return !isComposing(event) && !isReservedKey?.(event.code)
+  return !isComposing(event) && !isReservedKeybindCode(event.code)
 }
 
 interface Scene {

@@ -14,7 +14,7 @@ export function LazyIsland({ onFail, children }: LazyIslandProps) {
 
   const report = (error: unknown) => {
     console.error('lazy chunk failed to load', error)
-    toast('Couldn’t open that. If it keeps happening, restart Palvorin.', 'error')
+    toast('Couldn’t open that. If it keeps happening, restart Palvorin.', 'error', { key: 'lazy-island' })
     onFail()
   }
   return (

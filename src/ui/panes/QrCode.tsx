@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { encodeQr } from './qr.ts'
+import { encodeQr, QR_MODULE_FILL } from './qr.ts'
 
 interface QrCodeProps {
   value: string
@@ -27,7 +27,7 @@ export function QrCode({ value, size = 168, ariaLabel = 'QR code linking to the 
       viewBox={qr.viewBox}
       shapeRendering="crispEdges"
     >
-      <path d={qr.path} />
+      <path d={qr.path} style={{ fill: QR_MODULE_FILL }} />
     </svg>
   )
 }

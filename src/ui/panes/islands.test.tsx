@@ -7,7 +7,7 @@ import { ErrorBoundary, LazyIsland } from './index.ts'
 beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}))
 afterEach(() => void vi.restoreAllMocks())
 
-test('a dialog whose code fails to load is closed, the person is told, and the page carries on', async () => {
+test('dialogs whose code fails to load are closed, the person is told once, and the page carries on', async () => {
   const Missing = lazy(() => Promise.reject(new Error('gone')))
   const onFail = vi.fn()
   render(
@@ -16,10 +16,13 @@ test('a dialog whose code fails to load is closed, the person is told, and the p
       <LazyIsland onFail={onFail}>
         <Missing />
       </LazyIsland>
+      <LazyIsland onFail={onFail}>
+        <Missing />
+      </LazyIsland>
     </ToastProvider>,
   )
-  await screen.findAllByText(/Couldn’t open that/)
-  expect(onFail).toHaveBeenCalledOnce()
+  expect(await screen.findAllByText(/Couldn’t open that/)).toHaveLength(1)
+  expect(onFail).toHaveBeenCalledTimes(2)
   screen.getByText('Home')
 })
 

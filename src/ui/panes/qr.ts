@@ -1,6 +1,7 @@
 import { encode } from 'uqr'
 
 const QR_QUIET_ZONE = 4 // modules; what the standard asks for
+export const QR_MODULE_FILL = 'var(--qr-ink)' // dark in both themes
 
 export interface QrDrawing {
   /** One 1 by 1 square for each dark module. */

@@ -1,0 +1,30 @@
+import axe from 'axe-core'
+import type { Page } from 'playwright'
+import { faintTexts } from './contrast.ts'
+import { inEachTheme } from './look.ts'
+
+const GRAVE: axe.ImpactValue[] = ['serious', 'critical']
+
+async function graveViolations(page: Page): Promise<string[]> {
+  // Evaluated, since the page's policy refuses a script element.
+  if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source)
+  const violations = await page.evaluate<axe.Result[]>(
+    `axe.run({ resultTypes: ['violations'], preload: false }).then(({ violations }) => violations)`,
+  )
+  return violations
+    .filter(({ impact }) => impact && GRAVE.includes(impact))
+    .flatMap(({ id, nodes }) => nodes.map(({ html, failureSummary }) => `${id}: ${html}\n${failureSummary}`))
+}
+
+/** What stands in someone's way on the page as it is now, in both themes. */
+export async function barriersOn(page: Page): Promise<string[]> {
+  const found: string[] = []
+  // Nothing is to be measured halfway through a fade.
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  await inEachTheme(page, async (theme) => {
+    const barriers = [...(await graveViolations(page)), ...(await faintTexts(page))]
+    found.push(...barriers.map((barrier) => `${theme}: ${barrier}`))
+  })
+  await page.emulateMedia({ reducedMotion: null })
+  return found
+}

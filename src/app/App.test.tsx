@@ -1,0 +1,295 @@
+// The whole root over a played server. Calls and the profile card are played too: the root only wires them.
+import { act, render, screen, within } from '@testing-library/react'
+import { userEvent } from '@testing-library/user-event'
+import { type ComponentType, memo, type ReactNode } from 'react'
+import { beforeEach, expect, type Mock, test, vi } from 'vitest'
+import { CH } from '../../bridge/channels.ts'
+import type { FriendRecord, ServerFrame, UserRecord } from '../../shared/frames/index.ts'
+import type { CallScreen, CallSession, CallSessionOptions, CallsApi, IncomingCallModal } from '../calls/index.ts'
+import { type ProfileCard, type ReportModal, useProfileViewer } from '../friends/index.ts'
+import { testNetwork } from '../gateway/test-network.ts'
+import { isConversationMuted, MUTE_FOREVER, markOnboarded, SK, writeText } from '../prefs/index.ts'
+import { createStore, useStore } from '../state/store.ts'
+import { playMain } from '../test-bridge.ts'
+import { ConfirmProvider, ToastProvider } from '../ui/feedback/index.ts'
+import { App } from './App.tsx'
+
+type PropsOf<Screen> = Screen extends ComponentType<infer Props> ? Props : never
+
+const MIREL: UserRecord = { id: 'mirel', username: 'Mirel#2070', displayName: 'Mirel' }
+const TEUN: UserRecord = { id: 'teun', username: 'Teun#3000', displayName: 'Teun' }
+const ilvo: FriendRecord = { userId: 'ilvo', username: 'Ilvo#1000', displayName: 'Ilvo', status: 'online' }
+const noor: FriendRecord = { userId: 'noor', username: 'Noor#2000', displayName: 'Noor', status: 'online' }
+
+const hostDraws = vi.hoisted((): string[] => [])
+let network = testNetwork()
+let main = playMain()
+let call: CallSessionOptions['call']
+let calls = playCalls()
+
+vi.mock(import('../gateway/socket.ts'), () => ({
+  get SYSTEM_ENVIRONMENT() {
+    return network
+  },
+}))
+vi.mock(import('../gateway/desktop-adapter.ts'), async (real) => {
+  const adapter = await real()
+  return { ...adapter, desktopAdapter: { ...adapter.desktopAdapter, getSessionToken: async () => 'token' } }
+})
+vi.mock(import('../calls/session.ts'), () => ({
+  useCallSession(options: CallSessionOptions) {
+    call = options.call
+    return useStore(calls.session)
+  },
+}))
+vi.mock(import('../calls/invites.ts'), async (real) => ({
+  ...(await real()),
+  useCallInvites: () => ({ api: useStore(calls.invites), handle() {}, reset() {} }),
+}))
+vi.mock(import('../calls/screens.ts'), () => ({ CallScreen: PlayedCall, IncomingCallModal: PlayedRing }))
+vi.mock(import('../friends/people/profile-viewer.ts'), async (real) => ({
+  ...(await real()),
+  ProfileCard: PlayedCard,
+  ReportModal: PlayedReport,
+}))
+vi.mock('../shell/HomeMainHost.tsx', async (real) => counting('HomeMainHost', await real()))
+vi.mock('../shell/rail/CommunityRail.tsx', async (real) => counting('CommunityRail', await real()))
+vi.mock('../conversations/rail/ConversationsRail.tsx', async (real) => counting('ConversationsRail', await real()))
+
+/** The module with that host noting each time the root gives it new props. */
+function counting(name: string, module: Record<string, ComponentType>) {
+  const Host = module[name] ?? name
+  // biome-ignore lint/correctness/noComponentHookFactories: made once, when its module is loaded
+  const Counted = memo((props) => {
+    hostDraws.push(name)
+    return <Host {...props} />
+  })
+  return { ...module, [name]: Counted }
+}
+
+function playCalls() {
+  const invites = createStore<CallsApi>({ incomingCall: null })
+  const nobody = { incomingRequest: null, controlledBy: null, controllingPeer: null, controlPausedByHost: false }
+  const session = createStore<CallSession>({
+    participants: new Map(),
+    connStatus: 'connected',
+    mediaNotice: null,
+    voiceChannel: null,
+    activeEventCall: null,
+    chatUnread: 0,
+    settingsVoice: {},
+    micOn: true,
+    deafened: false,
+    remoteControl: { ...nobody, ...spies('grant', 'deny', 'stopBeingControlled', 'stopControlling') },
+    gatewayHandlers: {
+      ...spies('onCallDeclined', 'onCallReach', 'onCallNoAnswer', 'onCallCancelled', 'onCallPromoted'),
+      ...spies('onCallbackRequested', 'onCallbackSent'),
+    },
+    ...spies('setTransmitting', 'toggleMic', 'toggleDeafen', 'toggleCam', 'toggleShare', 'restartForUpdate'),
+    ...spies('startCallSolo', 'onFriendCall', 'joinDmCall', 'joinGroupCall', 'joinEventRoom'),
+    ...spies('acceptCall', 'declineIncoming'),
+    leave: () => call.change({ view: 'home', callChat: null }),
+  })
+  const change = (changes: Partial<CallSession>) => act(() => session.update((held) => ({ ...held, ...changes })))
+  return { invites, session, change }
+}
+
+function spies<Name extends string>(...names: Name[]) {
+  return Object.fromEntries(names.map((name) => [name, vi.fn()])) as Record<Name, Mock>
+}
+
+function Buttons({ of, children, ...actions }: { of: string; children?: ReactNode; [label: string]: unknown }) {
+  return (
+    <section aria-label={of}>
+      {Object.entries(actions).map(([label, action]) => (
+        <button key={label} type="button" onClick={() => typeof action === 'function' && action()}>
+          {label}
+        </button>
+      ))}
+      {children}
+    </section>
+  )
+}
+
+function PlayedCall({ header, thread, onLeave }: PropsOf<typeof CallScreen>) {
+  const { openProfile } = useProfileViewer()
+  return (
+    <Buttons of={`call: ${header}`} hangUp={onLeave} profile={() => openProfile(noor)}>
+      {thread}
+    </Buttons>
+  )
+}
+
+function PlayedRing({ from, onAccept }: PropsOf<typeof IncomingCallModal>) {
+  return <Buttons of={`ring: ${from.displayName}`} answer={() => onAccept(true)} />
+}
+
+function PlayedCard({ fallback, muted, onCall, ...card }: PropsOf<typeof ProfileCard>) {
+  const actions = { message: card.onMessage, block: card.onBlock, report: card.onReport }
+  const mute = { [muted ? 'unmute' : 'mute']: card.onMute }
+  return <Buttons of={`card: ${fallback.displayName}`} {...actions} {...mute} ring={() => onCall?.('video')} />
+}
+
+function PlayedReport({ displayName, onClose }: PropsOf<typeof ReportModal>) {
+  return <Buttons of={`report: ${displayName}`} cancel={onClose} />
+}
+
+const receive = (...frames: ServerFrame[]) =>
+  act(async () => {
+    for (const frame of frames) network.latest().receive(frame)
+  })
+const sent = (type: string) => network.latest().sent.filter((frame) => frame.type === type)
+const press = (name: string | RegExp) => userEvent.click(screen.getByRole('button', { name }))
+const shown = () =>
+  [...document.querySelectorAll('section[aria-label*=": "]')]
+    .filter((section) => !section.closest('[inert]'))
+    .map((section) => section.getAttribute('aria-label'))
+const rail = () => within(screen.getByRole('navigation', { name: 'Conversations' }))
+const callIlvo = () => act(() => call.change({ view: 'call', callChat: { kind: 'dm', userId: 'ilvo' } }))
+
+async function greet(self: UserRecord) {
+  markOnboarded(self.id)
+  await act(async () => network.latest().accept())
+  await receive({ type: 'auth-ok', self }, { type: 'friend-list', friends: [ilvo, noor], incoming: [], outgoing: [] })
+}
+
+async function start() {
+  const tree = (
+    <ToastProvider>
+      <ConfirmProvider>
+        <App />
+      </ConfirmProvider>
+    </ToastProvider>
+  )
+  await act(async () => render(tree))
+  await greet(MIREL)
+}
+
+beforeEach(() => {
+  network = testNetwork()
+  calls = playCalls()
+  main = playMain()
+  main.serve(CH.notify.getFocus, () => true)
+  main.serve(CH.diagnostics.getState, () => ({ logDir: '', reports: [] }))
+  for (const level of ['info', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
+})
+
+test('a call takes the main pane, stays mounted behind a conversation, and says what is wrong with it', async () => {
+  await start()
+  callIlvo()
+  expect([shown(), sent('dm-history-req')]).toMatchObject([['call: Ilvo'], [{ withUserId: 'ilvo' }]])
+  const stage = screen.getByRole('region', { name: 'call: Ilvo' })
+  within(stage).getByRole('textbox')
+
+  calls.change({ connStatus: 'disconnected', mediaNotice: 'No microphone' })
+  screen.getByText('No microphone')
+  screen.getByText(/^Can't reach signaling server at wss:/)
+
+  act(() => main.push(CH.notify.activated, 'dm:noor'))
+  expect([shown(), stage.isConnected, within(stage).queryByRole('textbox')]).toEqual([[], true, null])
+  act(calls.session.get().leave)
+  expect(stage.isConnected).toBe(false)
+})
+
+test('a call area that failed leaves nothing behind once the call is over', async () => {
+  await start()
+  vi.spyOn(console, 'error').mockReturnValue()
+  calls.change({ mediaNotice: Object({ not: 'text' }) })
+  callIlvo()
+  screen.getByText('This couldn’t be shown')
+  act(calls.session.get().leave)
+  expect(screen.queryByText('This couldn’t be shown')).toBeNull()
+})
+
+test('a ring shows only outside a call; the demand to update waits for the call’s end and stops the ring', async () => {
+  await start()
+  act(() => calls.invites.set({ incomingCall: { roomId: 'r1', from: noor, kind: 'video' } }))
+  await press('answer')
+  expect(calls.session.get().acceptCall).toHaveBeenCalledWith(true)
+
+  callIlvo()
+  const stage = screen.getByRole('region', { name: 'call: Ilvo' })
+  await receive({ type: 'auth-failed', reason: 'update-required', minVersion: '99.0.0' })
+  expect([shown(), stage.isConnected]).toEqual([['call: Ilvo'], true])
+  expect(screen.queryByText('Update Palvorin to keep using it')).toBeNull()
+
+  await press('hangUp')
+  screen.getByText('Update Palvorin to keep using it')
+  expect(shown()).toEqual([])
+})
+
+test('a request for control names the friend behind the peer, and so does the banner', async () => {
+  await start()
+  callIlvo()
+  const peer = { peerId: 'p1', name: 'IT support' }
+  const { remoteControl } = calls.session.get()
+  const participants = new Map([['p1', { userId: 'noor', name: peer.name }]])
+  calls.change({ participants, remoteControl: { ...remoteControl, incomingRequest: peer } })
+  screen.getByRole('dialog', { name: 'Noor requests control' })
+  await press('Allow control')
+  calls.change({ remoteControl: { ...remoteControl, controlledBy: peer } })
+  expect(screen.getByText(/is controlling your screen/).textContent).toMatch(/^Noor /)
+  await press('Stop')
+  expect(remoteControl.grant).toHaveBeenCalledOnce()
+  expect(remoteControl.stopBeingControlled).toHaveBeenCalledOnce()
+})
+
+test('the profile card mutes and reports in place, and closes for everything else', async () => {
+  await start()
+  callIlvo()
+  for (const name of ['profile', 'mute', 'unmute', 'report']) await press(name)
+  expect(sent('conversation-mute').map((frame) => frame.mutedUntil)).toEqual([MUTE_FOREVER, 0])
+  expect(shown()).toEqual(['call: Ilvo', 'card: Noor', 'report: Noor'])
+  for (const name of ['cancel', 'ring']) await press(name)
+  expect(calls.session.get().onFriendCall).toHaveBeenCalledWith(noor, 'video')
+
+  for (const name of ['profile', 'block']) await press(name)
+  expect([shown(), sent('block-user')]).toEqual([['call: Ilvo'], []])
+  await press('Block')
+  expect(sent('block-user')).toMatchObject([{ userId: 'noor' }])
+
+  for (const name of ['profile', 'message']) await press(name)
+  expect(shown()).toEqual([])
+  screen.getByRole('textbox', { name: /Noor/ })
+})
+
+test('frames about others give the memoised hosts no new props', async () => {
+  await start()
+  act(() => main.push(CH.notify.activated, 'dm:ilvo'))
+  const drawnFor = async (frame: ServerFrame) => {
+    hostDraws.length = 0
+    await receive(frame)
+    return [...hostDraws]
+  }
+  const message = { id: 'm1', fromUserId: 'noor', toUserId: 'mirel', body: 'Morning', ts: 5 }
+  expect(await drawnFor({ type: 'presence', userId: 'noor', status: 'away' })).toEqual([])
+  expect(await drawnFor({ type: 'dm-typing', fromUserId: 'noor', isTyping: true })).toEqual([])
+  expect(await drawnFor({ type: 'features-update', features: { forwarding: true } })).toEqual([])
+  expect(await drawnFor({ type: 'dm', message })).toEqual(['ConversationsRail'])
+})
+
+test('an ended session leaves no card or question; the next person gets their own rail and mutes', async () => {
+  writeText(SK.manualPresence, 'busy')
+  await start()
+  const conversations = [{ kind: 'dm' as const, id: 'ilvo', lastActivityTs: 5, unread: 0 }]
+  await receive({ type: 'conversation-list', conversations, mutes: [{ convoId: 'ilvo', mutedUntil: MUTE_FOREVER }] })
+  rail().getByText('Ilvo')
+  callIlvo()
+  for (const name of ['profile', 'block']) await press(name)
+  await press('profile')
+  act(calls.session.get().leave)
+  screen.getByRole('dialog', { name: 'Block Noor?' })
+
+  await receive({ type: 'rejected', reason: 'session-revoked' })
+  screen.getByText('This device was signed out.')
+  expect([shown(), screen.queryByRole('dialog')]).toEqual([[], null])
+
+  main.serve(CH.auth.login, () => ({ status: 200, body: { self: TEUN }, remembered: true }))
+  await userEvent.type(screen.getByLabelText('Email'), 'teun@example.com')
+  await userEvent.type(screen.getByLabelText('Password'), 'password{Enter}')
+  await greet(TEUN)
+  await receive({ type: 'conversation-list', conversations: [], mutes: [] })
+  expect([shown(), rail().queryByText('Ilvo'), isConversationMuted('ilvo')]).toEqual([[], null, false])
+  // The hand-picked status belongs to the computer.
+  expect(sent('set-presence').at(-1)).toMatchObject({ status: 'busy' })
+})
