@@ -1,5 +1,4 @@
 // Messages in a community's channels.
-import type { ChatRejectReason } from './groups.ts'
 import type { ChatMessage, EditFields, SendFields } from './messages.ts'
 
 export type CommunityClientFrame =
@@ -8,4 +7,4 @@ export type CommunityClientFrame =
 
 export type CommunityServerFrame =
   | { type: 'channel-message'; message: ChatMessage }
-  | { type: 'channel-rejected'; channelId?: string; clientNonce?: string; reason: ChatRejectReason }
+  | { type: 'channel-rejected'; channelId?: string; clientNonce?: string; reason: string }

@@ -25,7 +25,8 @@ export type DmClientFrame =
 
 export type DmServerFrame =
   | { type: 'dm'; message: ChatMessage }
-  | { type: 'dm-rejected'; toUserId: string; clientNonce?: string; reason: DmRejectReason }
+  /** A `DmRejectReason`, or one that this version doesn't know. */
+  | { type: 'dm-rejected'; toUserId: string; clientNonce?: string; reason: string }
   | {
       type: 'dm-history'
       withUserId: string

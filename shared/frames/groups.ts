@@ -1,7 +1,7 @@
 // Messages in groups.
 import type { ChatMessage, EditFields, SendFields } from './messages.ts'
 
-/** Why a message to a group or a channel was refused. */
+/** Why a message to a group or a channel was refused. A newer server may give other reasons. */
 export type ChatRejectReason =
   'not-member' | 'no-permission' | 'throttled' | 'empty' | 'forward-unavailable' | 'too-long'
 
@@ -10,4 +10,4 @@ export type GroupClientFrame =
 
 export type GroupServerFrame =
   | { type: 'group-message'; message: ChatMessage }
-  | { type: 'group-rejected'; groupId?: string; clientNonce?: string; reason: ChatRejectReason }
+  | { type: 'group-rejected'; groupId?: string; clientNonce?: string; reason: string }

@@ -1,8 +1,8 @@
 import type { ChatMessage } from '../../shared/frames/index.ts'
 import { createStore } from '../state/store.ts'
 import { oneMoreUnread, prunedBadges, type ServerCounts } from './counters.ts'
-import type { HistoryPage } from './history.ts'
-import { applyDeletion } from './message-changes.ts'
+import type { HistoryPage, Messages } from './history.ts'
+import { applyDeletion, applyEdit, type MessageEdit } from './message-changes.ts'
 import { createPaging, type PageCursor } from './paging.ts'
 import type { SendKind } from './pending-outbox.ts'
 import { type ChatEnvironment, createPendingSends, type SendLink } from './pending-sends.ts'
@@ -51,6 +51,13 @@ export function createChat(kind: ChatKind, link: () => ChatLink, environment: Ch
   /** The reader sees the conversation's newest messages as they come. */
   const isViewed = (key: string) => reading.isOnScreen(key) && !isParked(threads.get(), key)
 
+  /** Every conversation is looked through: one may quote a message without holding it. */
+  function changeEverywhere(change: (messages: Messages) => Messages) {
+    const { messages, pins } = threads.get()
+    const changeIn = (held: Threads, key: string) => withMessagesChanged(held, key, change)
+    threads.set(Object.keys({ ...messages, ...pins }).reduce(changeIn, threads.get()))
+  }
+
   return {
     threads,
     paging,
@@ -94,13 +101,11 @@ export function createChat(kind: ChatKind, link: () => ChatLink, environment: Ch
       pending.onHistory(key, threads.get().messages[key] ?? [], page)
     },
 
-    /** Every conversation is looked through: one may quote the message without holding it. */
+    onEdited: (messageId: string, edit: MessageEdit) => changeEverywhere((list) => applyEdit(list, messageId, edit)),
+
     onDeleted(messageId: string) {
       pending.onDeleted(messageId)
-      const { messages, pins } = threads.get()
-      const deleteIn = (held: Threads, key: string) =>
-        withMessagesChanged(held, key, (list) => applyDeletion(list, messageId))
-      threads.set(Object.keys({ ...messages, ...pins }).reduce(deleteIn, threads.get()))
+      changeEverywhere((list) => applyDeletion(list, messageId))
     },
 
     /** Waiting sends stay, so that the person sees what became of them. */

@@ -24,6 +24,15 @@ export const changeMessage = (messages: Messages, id: string, change: (message: 
 
 export const withoutMessage = (messages: Messages, id: string) => filterKept(messages, (message) => message.id !== id)
 
+/** The replies that quote the message take its new words too, as they would with the next history page. */
+export const applyEdit = (messages: Messages, id: string, edit: MessageEdit) =>
+  mapKept(messages, (message) => {
+    if (message.id === id) return applyEditedFrame(message, edit)
+    const { replyTo } = message
+    const isOutdated = replyTo?.id === id && !replyTo.deleted && replyTo.body !== edit.body
+    return isOutdated ? { ...message, replyTo: { ...replyTo, body: edit.body } } : message
+  })
+
 /** Its words also leave the replies that quoted them. */
 export const applyDeletion = (messages: Messages, id: string) =>
   mapKept(withoutMessage(messages, id), (message) =>

@@ -36,7 +36,7 @@ function setUp(kind: SendKind = 'group-send') {
     rows,
     states: () => rows().map((row) => (row.sentId ? 'sent' : (row.failed ?? (row.slow ? 'slow' : 'sending')))),
     write(extra?: SendExtra) {
-      sends.send({ toUserId: 'g', body: 'hi', extra })
+      sends.enqueue({ toUserId: 'g', body: 'hi', extra })
       return rows().at(-1)?.nonce ?? ''
     },
   }
@@ -148,8 +148,8 @@ test.each<[SendKind, RegExp, string | undefined]>([
   ['channel-send', /^cm/, 'club'],
 ])('the rows of a %s come back from the stored queue as they were', (kind, nonceStart, communityId) => {
   const before = setUp(kind)
-  before.sends.send({ toUserId: 'g', communityId, body: 'plain', extra: {} })
-  before.sends.send({ toUserId: 'g', communityId, body: 'reply', extra: { replyToId: 'm1' } })
+  before.sends.enqueue({ toUserId: 'g', communityId, body: 'plain', extra: {} })
+  before.sends.enqueue({ toUserId: 'g', communityId, body: 'reply', extra: { replyToId: 'm1' } })
   const after = setUp(kind)
   after.sends.restore(before.link.send.mock.calls.map(([msg]) => ({ msg, queuedAt: before.clock.now() })))
   expect(after.rows()).toStrictEqual(before.rows())

@@ -26,7 +26,6 @@ import {
 } from './pending.ts'
 import { markOutboxDropped, mergeRestoredPending, type SendKind, sendFrame } from './pending-outbox.ts'
 import { pruneWhere } from './prune.ts'
-import type { SendFailure } from './send-failures.ts'
 import { DM_ACK_SWEEP_MS } from './timing.ts'
 
 /** What pending sends need of the connection. */
@@ -56,7 +55,7 @@ export function createPendingSends(kind: SendKind, link: () => SendLink, { clock
   /** Assumed until the server says otherwise. Without echoed nonces no row could ever be settled. */
   let echoes = true
 
-  function enqueue(message: OutgoingMessage, attempt: Pick<PendingDm, 'nonce' | 'firstQueuedAt'>) {
+  function sendWithRow(message: OutgoingMessage, attempt: Pick<PendingDm, 'nonce' | 'firstQueuedAt'>) {
     const { toUserId, communityId, body, extra = {} } = message
     const row: PendingDm = {
       ...attempt,
@@ -66,7 +65,6 @@ export function createPendingSends(kind: SendKind, link: () => SendLink, { clock
       ...(communityId !== undefined && { communityId }),
       ...(Object.keys(extra).length > 0 && { extra }),
     }
-    // The row comes first: an oversized frame is refused before `send` returns.
     rows.set(changeList(rows.get(), toUserId, (list) => [...list, row]))
     link().send(sendFrame(kind, row, row.nonce))
   }
@@ -93,13 +91,13 @@ export function createPendingSends(kind: SendKind, link: () => SendLink, { clock
     /** Times the unanswered sends until the answered function is called. */
     start: () => clock.every(DM_ACK_SWEEP_MS, sweep),
 
-    send(message: OutgoingMessage) {
-      if (echoes) enqueue(message, { nonce: mintSendNonce(NONCE_PREFIXES[kind], ++sequence, clock.now(), random) })
+    enqueue(message: OutgoingMessage) {
+      if (echoes) sendWithRow(message, { nonce: mintSendNonce(NONCE_PREFIXES[kind], ++sequence, clock.now(), random) })
       else link().send(sendFrame(kind, message))
     },
     retry(key: string, nonce: string) {
       const row = takeFailed(key, nonce, true)
-      if (row) enqueue(row, retryOfPending(row))
+      if (row) sendWithRow(row, retryOfPending(row))
     },
     discard(key: string, nonce: string) {
       if (takeFailed(key, nonce, false)) link().forgetSend(nonce)
@@ -121,7 +119,7 @@ export function createPendingSends(kind: SendKind, link: () => SendLink, { clock
       const row = findPending(rows.get(), key, clientNonce)
       if (row) rows.set(parked ? withEcho(rows.get(), row.nonce, id, ts) : withoutRow(rows.get(), row))
     },
-    onRejected: (nonce: string | undefined, reason: SendFailure) => rows.set(withFailure(rows.get(), nonce, reason)),
+    onRejected: (nonce: string | undefined, reason: string) => rows.set(withFailure(rows.get(), nonce, reason)),
     /** `merged`: the conversation's messages with `page` in them. */
     onHistory(key: string, merged: Messages, page: HistoryPage) {
       const newest = isNewestPage(page) ? newestTs(page.messages) : null

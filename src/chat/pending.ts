@@ -2,7 +2,7 @@ import type { SendExtra } from '../../shared/frames/index.ts'
 import { type ByKey, withKey, without } from '../state/records.ts'
 import type { Messages } from './history.ts'
 import { filterKept, mapKept } from './identity.ts'
-import { dmFailureRetryable, type SendFailure } from './send-failures.ts'
+import { dmFailureRetryable } from './send-failures.ts'
 import { ATTACHMENT_RETRY_WINDOW_MS, DM_ACK_TIMEOUT_MS, SLOW_SEND_AFTER_MS } from './timing.ts'
 
 export interface OutgoingMessage {
@@ -20,7 +20,8 @@ export interface PendingDm extends OutgoingMessage {
   queuedAt: number
   /** On a retry: when the first attempt was made. */
   firstQueuedAt?: number
-  failed?: SendFailure
+  /** One of `DM_SEND_FAILURES`, or a newer server's reason. */
+  failed?: string
   slow?: boolean
   /** The echo came while the thread showed a jumped window, where the message itself isn't drawn. */
   sentId?: string
@@ -59,7 +60,7 @@ export function pendingSendExpired(
 }
 
 /** A time-out is only a guess, which a definite reason replaces; nothing else is overruled. */
-export function failPending(row: PendingDm, reason: SendFailure): PendingDm {
+export function failPending(row: PendingDm, reason: string): PendingDm {
   if (isSent(row) || (row.failed && row.failed !== 'timeout')) return row
   return { ...withSlowMark(row, false), failed: reason }
 }
@@ -89,7 +90,7 @@ const changeRow = (rows: PendingRows, nonce: string | undefined, change: (row: P
 export const withoutRow = (rows: PendingRows, { toUserId, nonce }: PendingDm): PendingRows =>
   changeList(rows, toUserId, (list) => filterKept(list, (row) => row.nonce !== nonce))
 
-export const withFailure = (rows: PendingRows, nonce: string | undefined, reason: SendFailure): PendingRows =>
+export const withFailure = (rows: PendingRows, nonce: string | undefined, reason: string): PendingRows =>
   changeRow(rows, nonce, (row) => failPending(row, reason))
 
 /** A row both sent and failed would offer a retry that posts it twice. */

@@ -24,7 +24,7 @@ const OWN_REASONS = ['timeout', 'outbox-dropped', 'secret-held', 'secret-stale',
 /** Every reason that a waiting send can end with: the server's, then the client's own. */
 export const DM_SEND_FAILURES = [...new Set([...DM_REJECT_REASONS, ...CHAT_REJECT_REASONS, ...OWN_REASONS])]
 
-export type SendFailure = (typeof DM_SEND_FAILURES)[number]
+type SendFailure = (typeof DM_SEND_FAILURES)[number]
 
 export const OUTBOX_DROPPED_CLAUSE = 'never left this device while you were offline'
 

@@ -4,7 +4,7 @@ import type { DmActions } from './types.ts'
 
 export const dmActions = ({ paging, pending, reading }: Chat, send: Send): DmActions => ({
   ...paging,
-  sendDm: (toUserId, body, extra) => pending.send({ toUserId, body, extra }),
+  sendDm: (toUserId, body, extra) => pending.enqueue({ toUserId, body, extra }),
   retryPendingDm: pending.retry,
   discardPendingDm: pending.discard,
   markRead: reading.markRead,

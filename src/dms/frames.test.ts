@@ -152,6 +152,18 @@ test('the pins list follows pins, edits and deletions, also of messages that onl
   expect([dms.get().pins.ada, dms.get().dms.ada]).toStrictEqual([[], [messageAt(1)]])
 })
 
+test('a reply quotes the edited words, and none of a deleted message, also when the original is not held', () => {
+  const dms = testDms()
+  const replyTo = { id: 'm1', fromUserId: 'ada' }
+  const quote = () => dms.get().dms.ada?.[0]?.replyTo
+  dms.receive(ownMessageAt(2, { replyTo: { ...replyTo, body: 'old' } }))
+  dms.handle(EDIT)
+  expect(quote()).toEqual({ ...replyTo, body: 'new' })
+  dms.handle({ type: 'dm-deleted', messageId: 'm1' })
+  dms.handle(EDIT)
+  expect(quote()).toEqual({ ...replyTo, deleted: true })
+})
+
 test('a reaction is added and taken back for its person alone', () => {
   const dms = testDms()
   dms.page([1])

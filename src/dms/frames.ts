@@ -4,7 +4,7 @@ import { mentionsRecounted, readElsewhere } from '../chat/counters.ts'
 import { isNewestPage } from '../chat/history.ts'
 import { keptIfEqual } from '../chat/identity.ts'
 import { editPingsMe, isMentionOf } from '../chat/mentions.ts'
-import { applyEditedFrame, applyReaction, changeMessage, findDmConv, findMessage } from '../chat/message-changes.ts'
+import { applyReaction, changeMessage, findDmConv, findMessage } from '../chat/message-changes.ts'
 import { advanceReadCursor, markDelivered, type ReadCursor, readCursorFromHistory } from '../chat/receipts.ts'
 import { isSecretDmFrame } from '../chat/secret-frames.ts'
 import { withMessagesChanged, withPinChange, withPins } from '../chat/threads.ts'
@@ -57,7 +57,7 @@ export function handleDmFrame(dms: Dms, frame: ServerFrame): void {
       chat.onDeleted(frame.messageId)
       break
     case 'dm-reaction':
-      changeHeld(dms, frame.messageId, (message) => applyReaction(message, frame))
+      onReaction(dms, frame)
       break
     case 'dm-pinned':
       chat.threads.update((threads) => withPinChange(threads, frame.withUserId, frame))
@@ -72,19 +72,14 @@ const selfIdOf = ({ options }: Dms) => options().selfIdRef.current
 const friendName = ({ options }: Dms, userId: string) =>
   options().friendsRef.current.find((friend) => friend.userId === userId)?.displayName ?? 'Friend'
 
-/** A pinned message may be held only among the pins. */
-function holderOf({ chat }: Dms, messageId: string): string | null {
-  const { messages, pins } = chat.threads.get()
-  return findDmConv(messages, messageId) ?? findDmConv(pins, messageId)
-}
-
-/** Answers the changed message, if a thread holds it. */
-function changeHeld(dms: Dms, messageId: string, change: (message: ChatMessage) => ChatMessage) {
-  const { threads } = dms.chat
-  const key = holderOf(dms, messageId)
-  if (key === null) return undefined
-  threads.set(withMessagesChanged(threads.get(), key, (list) => changeMessage(list, messageId, change)))
-  return findMessage(threads.get().messages[key], messageId)
+function onReaction({ chat }: Dms, reaction: ServerFrameOf<'dm-reaction'>) {
+  const { messageId } = reaction
+  const threads = chat.threads.get()
+  // A pinned message may be held only among the pins.
+  const key = findDmConv(threads.messages, messageId) ?? findDmConv(threads.pins, messageId)
+  if (key === null) return
+  const react = (message: ChatMessage) => applyReaction(message, reaction)
+  chat.threads.set(withMessagesChanged(threads, key, (list) => changeMessage(list, messageId, react)))
 }
 
 function onFriendList({ chat }: Dms, { friends }: ServerFrameOf<'friend-list'>) {
@@ -130,7 +125,10 @@ function onReceipt(dms: Dms, { byUserId, state, upToTs, readAt }: ServerFrameOf<
 
 function onEdited(dms: Dms, edit: ServerFrameOf<'dm-edited'>) {
   const { chat, options } = dms
-  const edited = changeHeld(dms, edit.messageId, (message) => applyEditedFrame(message, edit))
+  chat.onEdited(edit.messageId, edit)
+  const { messages } = chat.threads.get()
+  const key = findDmConv(messages, edit.messageId)
+  const edited = key === null ? undefined : findMessage(messages[key], edit.messageId)
 
   const { fromUserId: authorId = edited?.fromUserId, mentionUnread } = edit
   if (authorId !== undefined && mentionUnread !== undefined) {

@@ -8,10 +8,10 @@ import { OUTBOX_TTL_MS } from './outbox-policy.ts'
 import { testNetwork } from './test-network.ts'
 
 const URL = 'wss://gateway.test'
-const SELF = { id: 'ann' }
+const SELF = { id: 'ann', username: 'Ann#0001', displayName: 'Ann' }
 const STUN = { urls: 'stun:stun.test' }
 const dm = (body: string): ClientFrame => ({ type: 'dm-send', toUserId: 'bob', body, clientNonce: body })
-const echo = (body: string) => ({ type: 'dm', message: { clientNonce: body } })
+const echo = (body: string) => ({ type: 'dm', message: { id: 'm1', fromUserId: 'ann', ts: 1, clientNonce: body } })
 const bodies = (entries: readonly OutboxEntry[]) => entries.map(({ msg }) => ('body' in msg ? msg.body : msg.type))
 const settle = () => new Promise((resolve) => setTimeout(resolve))
 
@@ -94,7 +94,7 @@ describe('messages', () => {
     expect(bodies(last.seen.restored)).toEqual(['on the wire', 'queued'])
     expect(last.sentBodies()).toEqual(['on the wire', 'queued'])
     last.latest().receive(echo('on the wire'))
-    last.latest().receive({ type: 'dm-rejected', clientNonce: 'queued', reason: 'throttled' })
+    last.latest().receive({ type: 'dm-rejected', toUserId: 'bob', clientNonce: 'queued', reason: 'throttled' })
     expect(last.disk.entries).toEqual([])
   })
 
@@ -239,6 +239,18 @@ describe('the session', () => {
     expect(run.reset).toHaveBeenCalledTimes(2)
   })
 
+  test('a sign-out reports the unanswered and the queued messages, in one go', async () => {
+    const onOutboxDrop = vi.fn()
+    const run = launch({ onOutboxDrop })
+    await run.signIn()
+    run.channel.send(dm('unanswered'))
+    run.loseSocket()
+    run.channel.send(dm('queued'))
+    await run.greet()
+    run.latest().receive({ type: 'auth-failed', reason: 'expired' })
+    expect(onOutboxDrop.mock.calls.map(([entries]) => bodies(entries))).toEqual([['unanswered', 'queued']])
+  })
+
   test('a stored queue that loads after a sign-out is not restored', async () => {
     const stored = deferred<unknown[]>()
     const save = vi.fn()
@@ -312,10 +324,8 @@ describe('the session', () => {
     await run.greet()
     const before = run.connection.state.get()
     const frames = [
-      ...['{', 'null', '[]', '7', { type: 5 }, { type: 'dm' }, { type: 'auth-ok' }, { type: 'rejected' }],
-      { type: 'auth-ok', self: SELF, features: 'all' },
+      ...['{', 'null', '[]', '7', { type: 5 }, { type: 'dm' }, { type: 'auth-ok' }],
       { type: 'self-updated', self: { id: {} } },
-      { type: 'auth-failed', reason: 'update-required', minVersion: {} },
       { type: 'turn-credentials', iceServers: [{ urls: [1] }] },
     ]
     for (const frame of frames) run.latest().receive(frame)

@@ -60,7 +60,8 @@ export class Epoch {
     })
     const onQueueDrop = (entries: readonly OutboxEntry[]) => {
       this.plain.onKernelDrop(entries)
-      this.reportDropped(entries)
+      // A sign-out reports the queue itself, together with the unanswered sends.
+      if (this.account !== 'signed-out') this.reportDropped(entries)
     }
     this.client = new GatewayClient(serverUrl, this.plain.queueStore, onQueueDrop, environment)
     this.client.onOpen = () => void this.sayHello(this.client.watchSocket())
@@ -231,8 +232,9 @@ export class Epoch {
     this.account = 'signed-out'
     this.owner.forgetAccount()
     this.client.markSignedOut()
-    this.plain.clear()
+    const abandoned = this.plain.clear()
     this.client.clearOutbox()
+    if (abandoned.length > 0) this.reportDropped(abandoned)
     this.owner.resetSlices()
     this.tellAuth(null, reason)
   }

@@ -1,7 +1,7 @@
 import type { ServerFrame } from '../../shared/frames/index.ts'
 import { RttEstimator } from '../../shared/rtt-estimator.ts'
 import { Deadline } from './deadline.ts'
-import { parseFrame } from './inbound.ts'
+import { parseFrame } from './inbound/frames.ts'
 import { RetrySchedule } from './retry-schedule.ts'
 import type { GatewayEnvironment, GatewaySocket } from './socket.ts'
 

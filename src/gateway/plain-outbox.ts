@@ -110,12 +110,14 @@ export class PlainOutbox {
     if (this.dirty) this.persist()
   }
 
-  /** At a sign-out, so that nothing is replayed as whoever signs in next. */
-  clear(): void {
-    if (this.closed) return
+  /** At a sign-out, so that nothing is replayed as whoever signs in next. Answers what it held, queued or written. */
+  clear(): OutboxEntry[] {
+    if (this.closed) return []
+    const held = this.heldEntries()
     this.tracked.clear()
     this.queue = []
     this.writeHost()
+    return held
   }
 
   close(): void {
@@ -170,12 +172,15 @@ export class PlainOutbox {
     else this.dirty = true
   }
 
-  private writeHost(): void {
-    this.dirty = false
+  private heldEntries(): OutboxEntry[] {
     const queued = this.queue.map((entry) => this.withFirstTime(entry))
     const written = this.writtenEntries()
     // Of the same millisecond, the one that was written already is the older.
-    const entries = written.length > 0 ? oldestFirst([...written, ...queued]) : queued
-    guarded('saving the queue', () => this.options.save?.(entries))
+    return written.length > 0 ? oldestFirst([...written, ...queued]) : queued
+  }
+
+  private writeHost(): void {
+    this.dirty = false
+    guarded('saving the queue', () => this.options.save?.(this.heldEntries()))
   }
 }

@@ -32,7 +32,7 @@ function mount() {
   const signIn = async () => {
     net.latest().accept()
     await vi.waitUntil(() => net.latest().sentTypes().includes('hello'), { interval: 1 })
-    act(() => net.latest().receive({ type: 'auth-ok', self: { id: 'ann' } }))
+    act(() => net.latest().receive({ type: 'auth-ok', self: { id: 'ann', username: 'Ann#0001', displayName: 'Ann' } }))
   }
   const page = renderHook(
     (epoch) => usePage({ ...epoch, adapter, syncs: { ...syncs }, signedIn: false, onAuth() {}, environment: net }),
@@ -52,7 +52,7 @@ test('only a new address or sign-in starts a new connection, and the old one is 
 
   rerender({ serverUrl: 'wss://one.test', authEpoch: 1 })
   rerender({ serverUrl: 'wss://two.test', authEpoch: 1 })
-  sockets[0]?.receive({ type: 'presence' })
+  sockets[0]?.receive({ type: 'presence', userId: 'bob', status: 'away' })
   expect(sockets.map((socket) => socket.state())).toEqual(['closed', 'closed', 'connecting'])
   expect([latest().url, result.current.authed, handle.mock.calls.length]).toEqual(['wss://two.test', false, 1])
 })
