@@ -1,9 +1,9 @@
 import { ipcMain } from 'electron'
 import type { AnswerOf, ArgsOf, Channel, Outcome } from '../bridge/channel.ts'
 import { definitionOf } from '../bridge/channels.ts'
-import { errorText } from '../shared/errors.ts'
 import { log } from './log.ts'
 import { getPage } from './main-window.ts'
+import { pathlessErrorText } from './pathless-error.ts'
 import { isOwnDocument } from './shell/pages.ts'
 
 type Unchecked<Args> = { [Index in keyof Args]-?: unknown }
@@ -18,14 +18,14 @@ function isFromMainPage({ sender, senderFrame }: Electron.IpcMainEvent | Electro
 
 /**
  * Serves a request or a send, for the main window's own page and nobody else. A request's failure reaches the page
- * with its text unchanged; a send's failure is logged.
+ * with its own text, less any path; a send's failure is logged.
  */
 export function handle<C extends Channel<'request' | 'send'>>(channel: C, handler: Handler<C>): void {
   async function run(args: unknown[]): Promise<Outcome> {
     try {
       return { ok: true, value: await Reflect.apply(handler, undefined, args) }
     } catch (error) {
-      return { ok: false, error: errorText(error) }
+      return { ok: false, error: pathlessErrorText(error) }
     }
   }
 

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { deleteStateFile, readStateFile, writeStateFile } from './state-file.ts'
@@ -8,6 +8,13 @@ test('an absent file and an unreadable one are told apart', async () => {
   const dir = testFolder()
   expect(await readStateFile(join(dir, 'none.json'))).toEqual({ at: 'absent' })
   expect(await readStateFile(dir)).toMatchObject({ at: 'unreadable' })
+})
+
+test('why a file is unreadable can be told to the page', async () => {
+  const dir = testFolder()
+  symlinkSync('loop.json', join(dir, 'loop.json'))
+  const read = await readStateFile(join(dir, 'loop.json'))
+  expect(read).toEqual({ at: 'unreadable', error: expect.stringMatching(/^ELOOP.* 'loop.json'$/) })
 })
 
 test('what an interrupted write left neither opens the next file to others nor outlives a delete', async () => {

@@ -1,6 +1,6 @@
 import { mkdir, open, readFile, rename, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { errorText } from '../shared/errors.ts'
+import { pathlessErrorText } from './pathless-error.ts'
 
 export const OWNER_ONLY = 0o600
 
@@ -14,7 +14,7 @@ export async function readStateFile(path: string): Promise<StateFileRead> {
     return { at: 'text', text: await readFile(path, 'utf8') }
   } catch (error) {
     const isAbsent = error instanceof Error && 'code' in error && error.code === 'ENOENT'
-    return isAbsent ? { at: 'absent' } : { at: 'unreadable', error: errorText(error) }
+    return isAbsent ? { at: 'absent' } : { at: 'unreadable', error: pathlessErrorText(error) }
   }
 }
 

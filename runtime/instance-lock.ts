@@ -5,7 +5,7 @@ import { json } from 'node:stream/consumers'
 import { NODE } from './options.ts'
 import { ownPath } from './paths.ts'
 
-export interface SecondStart {
+interface SecondStart {
   argv: string[]
   cwd: string
   data: unknown

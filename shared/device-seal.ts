@@ -45,6 +45,7 @@ export interface WrapEphemeral {
 /** What a seal is for: opened under any other binding, it fails. */
 export interface SealBinding {
   version: number
+  plainLength: number
   info: Uint8Array
   aad: Uint8Array
 }
@@ -95,8 +96,10 @@ export function sealBytesToDevice(plain: Uint8Array, binding: SealBinding, ephem
   return concatBytes(Uint8Array.of(binding.version), ephemeral.ephemeralPub, nonce, ciphertext)
 }
 
-/** The caller has checked the length and the version, which belong to its format. */
 export function openBytesFromDevice(sealed: Uint8Array, binding: SealBinding, secretKey: Uint8Array): Uint8Array {
+  if (sealed.length !== sealedLength(binding.plainLength) || sealed[0] !== binding.version) {
+    throw new WrapError('bad-wrap', 'not a wrap')
+  }
   const ephemeralPub = sealed.slice(1, NONCE_AT)
   const shared = orRefuse('bad-wrap', 'wrap ephemeral is not an acceptable key', () =>
     sharedSecret(secretKey, ephemeralPub),

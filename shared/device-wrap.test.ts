@@ -1,7 +1,7 @@
 import { createCipheriv, hkdfSync, randomBytes } from 'node:crypto'
 import { x25519 } from '@noble/curves/ed25519.js'
 import { expect, test } from 'vitest'
-import { generateDeviceKeyPair, parseDevicePub } from './device-seal.ts'
+import { generateDeviceKeyPair, openBytesFromDevice, parseDevicePub } from './device-seal.ts'
 import { isCmkWrapShape, isWrapShape, openCmkWrap, openWrap, openWrapToEnvelope, wrapForDevice } from './device-wrap.ts'
 
 const device = generateDeviceKeyPair()
@@ -51,6 +51,12 @@ test('a wrap with any byte changed is refused', () => {
 })
 
 const { secretKey } = device
+const openAs = (version: number, plainLength: number) =>
+  openBytesFromDevice(
+    Buffer.from(wrap, 'base64url'),
+    { version, plainLength, info: Buffer.of(), aad: Buffer.of() },
+    secretKey,
+  )
 const zeroEphemeral = Buffer.from(wrap, 'base64url').fill(0, 1, 33).toString('base64url')
 
 test.each<[string, () => unknown, string]>([
@@ -60,6 +66,8 @@ test.each<[string, () => unknown, string]>([
   ['another epoch', () => openCmkWrap(cmkWrap, 'general', 70, 'k', secretKey), 'wrap failed authentication'],
   ['a channel wrap as media wrap', () => openWrap(cmkWrap, 'm', 'k', secretKey), 'not a wrap'],
   ['a media wrap as channel wrap', () => openCmkWrap(wrap, 'c', 7, 'k', secretKey), 'not a channel key wrap'],
+  ['a seal of another version', () => openAs(3, 36), 'not a wrap'],
+  ['a seal of another length', () => openAs(1, 32), 'not a wrap'],
   ['a weak ephemeral', () => openWrap(zeroEphemeral, 'm', 'k', secretKey), 'wrap ephemeral is not an acceptable key'],
   [
     'chunks of size 0',

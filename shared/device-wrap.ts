@@ -13,6 +13,8 @@ import {
 } from './device-seal.ts'
 import { type ContentKey, isValidChunkSize, KEY_BYTES, serializeKeyEnvelope } from './media-envelope.ts'
 
+const WRAP_VERSION = 1
+const CMK_WRAP_VERSION = 2
 const MAX_ID_LEN = 128
 const CMK_BYTES = 32
 const PLAIN_LEN = KEY_BYTES + 4
@@ -26,14 +28,14 @@ interface WrapFormat {
 }
 
 const MEDIA_WRAP: WrapFormat = {
-  version: 1,
+  version: WRAP_VERSION,
   plainLength: PLAIN_LEN,
   infoLabel: 'palvorin/media-wrap/v1',
   aadLabel: 'pv-wrap-v1',
 }
 
 const CMK_WRAP: WrapFormat = {
-  version: 2,
+  version: CMK_WRAP_VERSION,
   plainLength: CMK_BYTES,
   infoLabel: 'palvorin/cmk-wrap/v2',
   aadLabel: 'pv-cmk-wrap-v2',
@@ -61,9 +63,9 @@ function lp(id: string): Uint8Array {
   return concatBytes(Uint8Array.of(bytes.length >> 8, bytes.length & 0xff), bytes)
 }
 
-function bind({ version, infoLabel, aadLabel }: WrapFormat, ids: string[]): SealBinding {
+function bind({ infoLabel, aadLabel, ...shape }: WrapFormat, ids: string[]): SealBinding {
   const bound = concatBytes(...ids.map(lp))
-  return { version, info: concatBytes(utf8ToBytes(infoLabel), bound), aad: concatBytes(utf8ToBytes(aadLabel), bound) }
+  return { ...shape, info: concatBytes(utf8ToBytes(infoLabel), bound), aad: concatBytes(utf8ToBytes(aadLabel), bound) }
 }
 
 const mediaBinding = (mediaId: string, keyId: string) =>

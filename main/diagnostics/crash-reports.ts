@@ -32,6 +32,12 @@ export interface Build {
   versions: Record<string, string>
 }
 
+interface CrashReport extends Crash, Build {
+  v: 1
+  ts: string
+  logTail: string
+}
+
 /** No operation fails: a report that can't be kept must not cause the next one. */
 export interface CrashReports {
   write(crash: Crash): void
@@ -85,7 +91,7 @@ export function openCrashReports(dir: string, build: Build, logFile: LogFile, no
   function write({ kind, message, stack, details }: Crash) {
     const clipped = clip(message, MAX_MESSAGE)
     log('error', `crash [${kind}] ${clipped ?? ''}`.trim())
-    const report = {
+    const report: CrashReport = {
       v: 1,
       ts: new Date(now()).toISOString(),
       kind,

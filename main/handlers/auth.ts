@@ -4,7 +4,7 @@ import { systemClock } from '../../shared/clock.ts'
 import { handle } from '../ipc.ts'
 import { clearNotificationsFor } from '../notifications/index.ts'
 import { noteSecretSignUp, secretVaultBoundTo, unbindSecretVault } from '../secret/index.ts'
-import { Auth, secretHttpPost } from '../session/auth.ts'
+import { Auth } from '../session/auth.ts'
 import { authPost, getSession } from '../session/index.ts'
 
 const PENDING_SIGN_OUT_RETRY_MS = 5 * 60_000
@@ -12,10 +12,11 @@ const PENDING_SIGN_OUT_RETRY_MS = 5 * 60_000
 /** The empty text is no allowed address and no token, so whatever isn't text is refused further on. */
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
 
-export function registerAuthHandlers(onSignOut: () => unknown): void {
+export function registerAuthHandlers({ onSignOut }: { onSignOut(): unknown }): void {
   const session = getSession()
   const auth = new Auth(session, {
     clock: systemClock,
+    authPost,
     vault: { boundTo: secretVaultBoundTo, unbind: unbindSecretVault, noteSignUp: noteSecretSignUp },
     onSignOut,
     openExternal: (url) => shell.openExternal(url),
@@ -33,5 +34,5 @@ export function registerAuthHandlers(onSignOut: () => unknown): void {
   handle(CH.auth.linkNew, (serverUrl) => auth.postWithToken(text(serverUrl), '/auth/link/new'))
   handle(CH.auth.linkStatus, (serverUrl, code) => auth.postWithToken(text(serverUrl), '/auth/link/status', { code }))
   handle(CH.auth.openDeveloperPortal, (serverUrl) => auth.openDeveloperPortal(text(serverUrl)))
-  handle(CH.secret.httpPost, secretHttpPost)
+  handle(CH.secret.httpPost, (serverUrl, path, body) => auth.secretHttpPost(serverUrl, path, body))
 }

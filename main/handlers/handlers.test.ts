@@ -18,7 +18,11 @@ const platform = vi.hoisted(() => ({
 }))
 
 vi.mock('electron', () => ({
-  app: { getPath: () => join(tmpdir(), 'palvorin-no-profile'), getVersion: () => '1.2.3' },
+  app: {
+    getPath: () => join(tmpdir(), 'palvorin-no-profile'),
+    getAppPath: () => join(tmpdir(), 'palvorin-no-program'),
+    getVersion: () => '1.2.3',
+  },
   ipcMain: {
     handle: (name: string, listener: Listener) => platform.served.push({ name, kind: 'request', listener }),
     on: (name: string, listener: Listener) => platform.served.push({ name, kind: 'send', listener }),
@@ -78,6 +82,10 @@ test('every request and send is served exactly once, as its kind', () => {
 test('an answer and a failure both cross as values', async () => {
   expect(await call(CH.system.getAppVersion)).toEqual({ ok: true, value: '1.2.3' })
   expect(await call(CH.deviceKey.rewrap)).toEqual({ ok: false, error: 'bad input' })
+})
+
+test('a failure names its file, and not where that lies', async () => {
+  expect(await call(CH.deepfilter.assets)).toEqual({ ok: false, error: expect.stringMatching(/^ENOENT[^/\\]+$/) })
 })
 
 test.each([

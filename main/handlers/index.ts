@@ -15,7 +15,7 @@ import { registerWindowHandlers } from './window.ts'
 export function registerAllHandlers(): void {
   registerWindowHandlers()
   registerNotificationHandlers()
-  registerAuthHandlers(clearMediaPartials)
+  registerAuthHandlers({ onSignOut: clearMediaPartials })
   registerOutboxHandlers()
   registerUpdateHandlers()
   registerDiagnosticsHandlers()

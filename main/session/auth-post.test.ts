@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
-import { authPost, isAllowedServerUrl, postLogout } from './auth-post.ts'
+import { createAuthPost, createPostLogout, isAllowedServerUrl } from './auth-post.ts'
 import { answer, neverAnswer, startServer } from './test-device.ts'
+
+const authPost = createAuthPost(fetch)
+const postLogout = createPostLogout(authPost)
 
 const NETWORK = { status: 0, body: { error: 'network' } }
 

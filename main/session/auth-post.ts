@@ -11,29 +11,35 @@ export function isAllowedServerUrl(serverUrl: string): boolean {
   return url?.protocol === 'wss:' || (url?.protocol === 'ws:' && isLocalOrPrivateHost(url.hostname))
 }
 
-/** Never fails. Follows no redirect: that would carry the password or the token to another address. */
-export async function authPost(
-  serverUrl: string,
-  path: string,
-  body: unknown,
-  timeoutMs = REQUEST_TIMEOUT_MS,
-): Promise<HttpResult> {
-  if (!isAllowedServerUrl(serverUrl)) return { status: 0, body: { error: 'insecure-server-url' } }
-  try {
-    const response = await fetch(httpBase(serverUrl) + path, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify(body),
-      redirect: 'error',
-      signal: AbortSignal.timeout(timeoutMs),
-    })
-    return { status: response.status, body: parseJson(await response.text()) ?? {} }
-  } catch {
-    return { status: 0, body: { error: 'network' } }
+export type Fetch = (url: string, init: RequestInit) => Promise<Response>
+
+/** Never fails. */
+export type AuthPost = (serverUrl: string, path: string, body: unknown, timeoutMs?: number) => Promise<HttpResult>
+
+export function createAuthPost(fetch: Fetch): AuthPost {
+  return async (serverUrl, path, body, timeoutMs = REQUEST_TIMEOUT_MS) => {
+    if (!isAllowedServerUrl(serverUrl)) return { status: 0, body: { error: 'insecure-server-url' } }
+    try {
+      const response = await fetch(httpBase(serverUrl) + path, {
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json' },
+        body: JSON.stringify(body),
+        // A redirect would carry the password or the token to another address.
+        redirect: 'error',
+        // A cookie would outlive the sign-out, and go along with the next person's requests.
+        credentials: 'omit',
+        signal: AbortSignal.timeout(timeoutMs),
+      })
+      return { status: response.status, body: parseJson(await response.text()) ?? {} }
+    } catch {
+      return { status: 0, body: { error: 'network' } }
+    }
   }
 }
 
-export const postLogout: PostLogout = async (serverUrl, token) =>
-  isAllowedServerUrl(serverUrl)
-    ? (await authPost(serverUrl, '/auth/logout', { token }, LOGOUT_TIMEOUT_MS)).status
-    : 'refused'
+export function createPostLogout(authPost: AuthPost): PostLogout {
+  return async (serverUrl, token) =>
+    isAllowedServerUrl(serverUrl)
+      ? (await authPost(serverUrl, '/auth/logout', { token }, LOGOUT_TIMEOUT_MS)).status
+      : 'refused'
+}

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { secretHttpPost } from './auth.ts'
 import { answer, startDevice, startServer, tokenOf } from './test-device.ts'
 
 const HOUR_MS = 3_600_000
@@ -44,15 +43,15 @@ test.each([
 })
 
 test('secret-chat posts go to their two paths only, with a small body', async () => {
-  const server = await startServer()
+  const [server, { auth }] = [await startServer(), startDevice()]
   const bodyOf = (chars: number) => ({ a: 'x'.repeat(chars - '{"a":""}'.length) })
   const refused = [
-    secretHttpPost(server.url, '/auth/logout', {}),
-    secretHttpPost(server.url, '/secret/reset-veto', null),
-    secretHttpPost(server.url, '/secret/reset-veto', bodyOf(4097)),
-    secretHttpPost(7, '/secret/reset-veto', {}),
+    auth.secretHttpPost(server.url, '/auth/logout', {}),
+    auth.secretHttpPost(server.url, '/secret/reset-veto', null),
+    auth.secretHttpPost(server.url, '/secret/reset-veto', bodyOf(4097)),
+    auth.secretHttpPost(7, '/secret/reset-veto', {}),
   ]
   for (const result of await Promise.all(refused)) expect(result).toEqual({ status: 0, body: null })
-  expect((await secretHttpPost(server.url, '/secret/reset-check', bodyOf(4096))).status).toBe(200)
+  expect((await auth.secretHttpPost(server.url, '/secret/reset-check', bodyOf(4096))).status).toBe(200)
   expect(server.requests).toHaveLength(1)
 })

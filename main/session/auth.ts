@@ -3,7 +3,7 @@ import type { Clock } from '../../shared/clock.ts'
 import { errorText } from '../../shared/errors.ts'
 import { isRecord } from '../../shared/json.ts'
 import { httpBase } from '../../shared/server.ts'
-import { authPost } from './auth-post.ts'
+import type { AuthPost } from './auth-post.ts'
 import { type MainLogin, ownerOf, SIGNED_OUT, serviceOf } from './login-record.ts'
 import type { Session } from './session.ts'
 import { SignUpNotes } from './sign-up-notes.ts'
@@ -15,6 +15,7 @@ const SECRET_POST_TIMEOUT_MS = 15_000
 /** What signing in and out asks of the rest of the program. */
 export interface AuthHost {
   clock: Clock
+  authPost: AuthPost
   vault: { boundTo(): string | null; unbind(): void; noteSignUp(userId: string): void }
   onSignOut(): unknown
   openExternal(url: string): Promise<void>
@@ -60,14 +61,14 @@ export class Auth {
   }
 
   async signup(serverUrl: string, payload: unknown): Promise<HttpResult> {
-    const answer = await authPost(serverUrl, '/auth/signup', payload)
+    const answer = await this.#host.authPost(serverUrl, '/auth/signup', payload)
     const email = textOf(payload, 'email')
     if (answer.status === 200 && email) this.#signedUpThisRun.note(serverUrl, email)
     return answer
   }
 
   async login(serverUrl: string, payload: unknown, remember: boolean): Promise<LoginResult> {
-    const answer = await authPost(serverUrl, '/auth/login', payload)
+    const answer = await this.#host.authPost(serverUrl, '/auth/login', payload)
     const token = textOf(answer.body, 'token')
     if (answer.status !== 200 || !token) return answer
 
@@ -105,7 +106,7 @@ export class Auth {
   async postWithToken(serverUrl: string, path: string, fields: object = {}): Promise<HttpResult> {
     const token = await this.#session.login.tokenFor(serverUrl).catch(() => null)
     if (token === null) return { status: 401, body: { error: 'not-authenticated' } }
-    return authPost(serverUrl, path, { token, ...fields })
+    return this.#host.authPost(serverUrl, path, { token, ...fields })
   }
 
   async openDeveloperPortal(serverUrl: string): Promise<PortalResult> {
@@ -120,6 +121,14 @@ export class Auth {
     return { ok: true }
   }
 
+  /** The two secret-chat requests that need no login. The page gets no general way to post. */
+  async secretHttpPost(serverUrl: unknown, path: unknown, body: unknown): Promise<HttpResult> {
+    const knownPath = SECRET_POST_PATHS.find((known) => known === path)
+    const fits = isRecord(body) && JSON.stringify(body).length <= SECRET_POST_MAX_CHARS
+    if (typeof serverUrl !== 'string' || !knownPath || !fits) return { status: 0, body: null }
+    return this.#host.authPost(serverUrl, knownPath, body, SECRET_POST_TIMEOUT_MS)
+  }
+
   #clearBelongings(): Promise<unknown> {
     return Promise.all([this.#session.outboxes.clear(), this.#session.deviceKey.clear()])
   }
@@ -131,12 +140,4 @@ export class Auth {
       console.warn(`[auth] clean-up after sign-out failed: ${errorText(error)}`)
     }
   }
-}
-
-/** The two secret-chat requests that need no login. The page gets no general way to post. */
-export async function secretHttpPost(serverUrl: unknown, path: unknown, body: unknown): Promise<HttpResult> {
-  const knownPath = SECRET_POST_PATHS.find((known) => known === path)
-  const fits = isRecord(body) && JSON.stringify(body).length <= SECRET_POST_MAX_CHARS
-  if (typeof serverUrl !== 'string' || !knownPath || !fits) return { status: 0, body: null }
-  return authPost(serverUrl, knownPath, body, SECRET_POST_TIMEOUT_MS)
 }

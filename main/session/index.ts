@@ -1,17 +1,25 @@
 import { app, safeStorage } from 'electron'
 import { systemClock } from '../../shared/clock.ts'
+import { systemFetch } from '../system-fetch.ts'
+import { createAuthPost } from './auth-post.ts'
 import type { MainLogin } from './login-record.ts'
 import { platformSecretStore } from './secret-store.ts'
 import { createSession, type Session } from './session.ts'
 
-export { authPost, isAllowedServerUrl } from './auth-post.ts'
 export type { MainLogin } from './login-record.ts'
+
+export const authPost = createAuthPost(systemFetch)
 
 let session: Session | undefined
 
 /** Made on first use: the user-data folder depends on the profile, and the secret store needs a ready app. */
 export function getSession(): Session {
-  session ??= createSession(app.getPath('userData'), platformSecretStore(safeStorage, process.platform), systemClock)
+  session ??= createSession(
+    app.getPath('userData'),
+    platformSecretStore(safeStorage, process.platform),
+    authPost,
+    systemClock,
+  )
   return session
 }
 

@@ -29,6 +29,7 @@ describe('signing in', () => {
     ['not asked for', 'works', false],
     ['no keychain', 'missing', true],
     ['a keychain with a fixed password', 'fixed-password', true],
+    ['a keychain that the person would not unlock', 'refused', true],
     ['a keychain that fails', 'broken', true],
   ] as const)(
     'a login that is not remembered (%s) works, and takes the older one off the disk',
@@ -62,7 +63,8 @@ describe('signing in', () => {
       return encryptStringAsync(plain)
     }
     await device.signIn(server.url, 'bob')
-    expect(await Promise.all(killed.map(({ login }) => login.tokenFor(server.url)))).toEqual([null])
+    const tokens = await Promise.all(killed.map(({ login }) => login.tokenFor(server.url)))
+    expect(new Set(tokens)).toEqual(new Set([null]))
   })
 })
 
@@ -95,7 +97,7 @@ describe('the stored token', () => {
     expect(await login.mainLogin()).toEqual({ kind: 'legacy' })
   })
 
-  test.each(['missing', 'locked', 'broken'] as const)('outlasts a %s keychain', async (mode) => {
+  test.each(['missing', 'locked', 'refused', 'broken'] as const)('outlasts a %s keychain', async (mode) => {
     const { server, device } = await signedIn()
     const next = startDevice(device.folder)
     next.keychain.mode = mode

@@ -40,7 +40,8 @@ test('a burst of saves costs one write, of the last', async () => {
   const { device, outboxes } = await withQueues()
   const encrypt = vi.spyOn(device.keychain, 'encryptStringAsync')
   for (let at = 1; at <= 300; at++) outboxes.save([entry(at)])
-  expect([await outboxes.load(), encrypt.mock.calls.length]).toEqual([[entry(300)], 1])
+  expect(await outboxes.load()).toEqual([entry(300)])
+  expect(encrypt.mock.calls.filter(([text]) => text !== 'probe')).toHaveLength(1)
 })
 
 test('empty queues, and a secret one that is too long, delete their files', async () => {

@@ -17,11 +17,25 @@ export type PlatformStorage = Pick<
 /** How the platform words it when the key exists and can't be had, as with a locked keyring. */
 const PASSING_FAILURE = /temporarily unavailable/i
 
+/** How a text begins that Linux has sealed under the fixed password. Elsewhere the same mark stands for a real key. */
+const FIXED_PASSWORD_MARK = 'v10'
+
 export function platformSecretStore(storage: PlatformStorage, platform: NodeJS.Platform): SecretStore {
-  // Without a keyring, Linux "encrypts" with a password that everybody knows.
-  const usesFixedPassword = () => platform === 'linux' && storage.getSelectedStorageBackend() === 'basic_text'
+  /**
+   * Without a keyring, Linux "encrypts" with a password that everybody knows. So it does when the person leaves the
+   * keyring locked, and then still names the keyring as its backend.
+   */
+  async function usesFixedPassword(): Promise<boolean> {
+    if (platform !== 'linux') return false
+    if (storage.getSelectedStorageBackend() === 'basic_text') return true
+    return storage.encryptStringAsync('probe').then(
+      (sealed) => sealed.toString('latin1').startsWith(FIXED_PASSWORD_MARK),
+      () => true,
+    )
+  }
+
   const isAvailable = async () =>
-    (await storage.isAsyncEncryptionAvailable().catch(() => false)) && !usesFixedPassword()
+    (await storage.isAsyncEncryptionAvailable().catch(() => false)) && !(await usesFixedPassword())
   const open = async (bytes: Buffer) => (await storage.decryptStringAsync(bytes)).result
 
   /** The bytes are blamed only when they fail again right after the store has shown that it works. */

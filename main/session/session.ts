@@ -1,4 +1,5 @@
 import type { Clock } from '../../shared/clock.ts'
+import { type AuthPost, createPostLogout } from './auth-post.ts'
 import { createDeviceKey, type DeviceKey } from './device-key.ts'
 import { Login } from './login.ts'
 import { createOutboxFiles, type OutboxFiles } from './outbox-files.ts'
@@ -15,8 +16,8 @@ export interface Session {
   settled(): Promise<void>
 }
 
-export function createSession(folder: string, store: SecretStore, clock: Clock): Session {
-  const signOuts = createSignOutQueues(folder, store, clock)
+export function createSession(folder: string, store: SecretStore, authPost: AuthPost, clock: Clock): Session {
+  const signOuts = createSignOutQueues(folder, store, createPostLogout(authPost), clock)
   const login = new Login(folder, store, signOuts)
   const outboxes = createOutboxFiles(folder, store, () => login.owner())
   const deviceKey = createDeviceKey(folder, store, () => login.isRemembered())

@@ -1,7 +1,6 @@
 import { join } from 'node:path'
 import type { Clock } from '../../shared/clock.ts'
-import { postLogout } from './auth-post.ts'
-import { memoryQueueStore, PendingSignOuts, type QueueStore } from './pending-sign-outs.ts'
+import { memoryQueueStore, PendingSignOuts, type PostLogout, type QueueStore } from './pending-sign-outs.ts'
 import { sealedFile } from './sealed-file.ts'
 import type { SecretStore } from './secret-store.ts'
 
@@ -33,7 +32,12 @@ function pendingSignOutStore(folder: string, store: SecretStore): QueueStore {
   }
 }
 
-export const createSignOutQueues = (folder: string, store: SecretStore, clock: Clock): SignOutQueues => ({
+export const createSignOutQueues = (
+  folder: string,
+  store: SecretStore,
+  postLogout: PostLogout,
+  clock: Clock,
+): SignOutQueues => ({
   kept: new PendingSignOuts(pendingSignOutStore(folder, store), postLogout, clock),
   thisRun: new PendingSignOuts(memoryQueueStore(), postLogout, clock),
 })

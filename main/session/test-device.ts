@@ -11,6 +11,7 @@ import { onTestFinished, vi } from 'vitest'
 import { isRecord, parseJson } from '../../shared/json.ts'
 import { manualClock } from '../../shared/manual-clock.ts'
 import { Auth } from './auth.ts'
+import { createAuthPost } from './auth-post.ts'
 import { type PlatformStorage, platformSecretStore } from './secret-store.ts'
 import { createSession } from './session.ts'
 
@@ -18,12 +19,13 @@ const KEY = randomBytes(32)
 
 export function fakeKeychain() {
   const keychain = {
-    mode: 'works' as 'works' | 'missing' | 'fixed-password' | 'locked' | 'broken',
+    mode: 'works' as 'works' | 'missing' | 'fixed-password' | 'refused' | 'locked' | 'broken',
     isAsyncEncryptionAvailable: async (): Promise<boolean> => keychain.mode !== 'missing',
     getSelectedStorageBackend: (): 'basic_text' | 'kwallet6' =>
       keychain.mode === 'fixed-password' ? 'basic_text' : 'kwallet6',
     async encryptStringAsync(plain: string): Promise<Buffer> {
       if (keychain.mode === 'broken') throw new Error('no answer')
+      if (keychain.mode === 'refused') return Buffer.from(`v10${plain}`)
       const nonce = randomBytes(12)
       const cipher = createCipheriv('aes-256-gcm', KEY, nonce)
       const sealed = Buffer.concat([cipher.update(plain), cipher.final()])
@@ -31,6 +33,8 @@ export function fakeKeychain() {
     },
     async decryptStringAsync(bytes: Buffer) {
       if (keychain.mode === 'broken') throw new Error('no answer')
+      if (bytes.toString().startsWith('v10')) return { result: bytes.toString().slice(3), shouldReEncrypt: false }
+      if (keychain.mode === 'refused') throw new Error('Error while decrypting the ciphertext')
       const cipher = createDecipheriv('aes-256-gcm', KEY, bytes.subarray(0, 12)).setAuthTag(bytes.subarray(12, 28))
       const result = Buffer.concat([cipher.update(bytes.subarray(28)), cipher.final()]).toString()
       // A locked keyring can still serve new texts with a lesser key.
@@ -47,9 +51,11 @@ export function startDevice(from?: string, keychain = fakeKeychain()) {
   if (from) cpSync(from, folder, { recursive: true })
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const clock = manualClock()
-  const session = createSession(folder, platformSecretStore(keychain, 'linux'), clock)
+  const authPost = createAuthPost(fetch)
+  const session = createSession(folder, platformSecretStore(keychain, 'linux'), authPost, clock)
   const host = {
     clock,
+    authPost,
     vault: { boundTo: vi.fn((): string | null => null), unbind: vi.fn(), noteSignUp: vi.fn() },
     onSignOut: vi.fn(),
     openExternal: vi.fn(async (_url: string) => {}),

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import type { HttpResult, NoiseSuppressionAssets } from '../../bridge/records.ts'
 import { parseJson } from '../../shared/json.ts'
 import { httpBase } from '../../shared/server.ts'
-import { isAllowedServerUrl } from '../session/auth-post.ts'
+import { type Fetch, isAllowedServerUrl } from '../session/auth-post.ts'
 
 const MAX_BASENAME = 64
 /** Code points in hexadecimal, which also keeps every read inside the folder. */
@@ -32,11 +32,12 @@ export async function readNoiseSuppressionAssets(resourcesDir: string): Promise<
 
 const manifestUrl = (serverUrl: string) => `${httpBase(serverUrl)}/updates/android/latest.json`
 
-export async function fetchMobileManifest(serverUrl: unknown, get: typeof fetch): Promise<HttpResult> {
+export async function fetchMobileManifest(serverUrl: unknown, get: Fetch): Promise<HttpResult> {
   if (typeof serverUrl !== 'string' || !isAllowedServerUrl(serverUrl)) return NO_ANSWER
   try {
     const response = await get(manifestUrl(serverUrl), {
       headers: { 'cache-control': 'no-cache' },
+      credentials: 'omit',
       signal: AbortSignal.timeout(MANIFEST_TIMEOUT_MS),
     })
     const text = await response.text()

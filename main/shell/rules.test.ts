@@ -12,6 +12,7 @@ const SERVER = 'http://127.0.0.1:5173/index.html'
 test.each([
   [FILE, `${FILE}?a=1#b`, true],
   [FILE, 'file:///C:/Zoë~1/page/index.html', true],
+  [FILE.replace('C:', 'c:'), FILE, true],
   [FILE, 'file:///C:/Zoë~1/page/popout/popout.html', false],
   [FILE, 'file://other/C:/Zoë~1/page/index.html', false],
   [FILE, 'file:///C:/Zoë~1%2Fpage/index.html', false],

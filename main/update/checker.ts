@@ -1,9 +1,9 @@
 // From the feed's manifest to a verified, staged installer.
 import { dirname, join } from 'node:path'
-import { errorText } from '../../shared/errors.ts'
 import type { SignedUpdateFields } from '../../shared/update-manifest.ts'
 import { cmpVersion } from '../../shared/version.ts'
 import { log } from '../log.ts'
+import { pathlessErrorText } from '../pathless-error.ts'
 import { type Feed, type Manifest, openFeed } from './feed.ts'
 import type { UpdateHost } from './host.ts'
 import type { Installer } from './installer.ts'
@@ -107,8 +107,8 @@ export function createChecker(host: UpdateHost, installer: Installer, staging: S
       return null
     } catch (error) {
       if (cancelled.aborted) return null
-      reportError(errorText(error))
-      return errorText(error)
+      reportError(pathlessErrorText(error))
+      return pathlessErrorText(error)
     } finally {
       if (running?.cancel.signal === cancelled) running = null
     }

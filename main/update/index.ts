@@ -1,9 +1,10 @@
-import { app, BrowserWindow, net, powerMonitor } from 'electron'
+import { app, BrowserWindow, powerMonitor } from 'electron'
 import { CH } from '../../bridge/channels.ts'
 import type { UpdateStatus } from '../../bridge/records.ts'
 import { BUILD_SETTINGS } from '../../shared/build-settings.ts'
 import { systemClock } from '../../shared/clock.ts'
 import { quit, sendToRenderer } from '../main-window.ts'
+import { systemFetch } from '../system-fetch.ts'
 import type { CopyKind } from './host.ts'
 import { isInstalledCopy } from './installed-copy.ts'
 import { startDetached } from './start-detached.ts'
@@ -35,8 +36,7 @@ export function getUpdater(): Updater {
     argv: process.argv,
     trustedKeys: TRUSTED_UPDATE_KEYS,
     clock: systemClock,
-    // Unlike Node's own, it follows the system's proxy and certificates.
-    fetch: (url, init) => net.fetch(url, init),
+    fetch: systemFetch,
     copyKind,
     startDetached,
     idleSeconds: () => powerMonitor.getSystemIdleTime(),

@@ -2,7 +2,7 @@ import { options } from '../options.ts'
 import { serve } from '../serve.ts'
 import { announce } from './announce.ts'
 
-export interface Dialog {
+interface Dialog {
   kind: 'message' | 'error' | 'open' | 'save'
   title?: string
   message?: string

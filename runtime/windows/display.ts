@@ -6,7 +6,7 @@ const LOOK_EVERY_MS = 100
 /** The window manager takes its time to do what it is asked. */
 const SETTLE_MS = 250
 
-export interface OnDisplay {
+interface OnDisplay {
   /** Where the program wants the window. */
   wanted(): Placement
   /** The person has minimised, restored or maximised it. */

@@ -22,7 +22,7 @@ const ERR_FAILED = -2
 type OpenHandler = Parameters<Electron.WebContents['setWindowOpenHandler']>[0]
 
 /** What a page needs of the window around it. */
-export interface Host {
+interface Host {
   id: number
   size: Size
   preferences: Electron.WebPreferences
