@@ -1,6 +1,6 @@
 import type { Page } from 'playwright'
 import { test } from 'vitest'
-import { barriersOn } from './support/accessibility.ts'
+import { audit } from './support/accessibility.ts'
 import {
   accountButton,
   closeWelcome,
@@ -8,13 +8,14 @@ import {
   conversationRow,
   expect,
   friendsTab,
-  kitSections,
   messageRow,
+  newFriendOf,
   openFriendsTab,
-  openKit,
   passwordField,
   pressOnMessage,
+  question,
   reactTo,
+  reconnectingBanner,
   startClient,
   startService,
   startSignedIn,
@@ -25,28 +26,18 @@ import {
 } from './support/index.ts'
 import { INSTALLED, publishUpdate, restartButton, UNSTARTABLE_INSTALLER } from './support/updates.ts'
 
-/** A test examines up to sixteen screens, each in two themes. */
+/** A test examines up to nine screens, each in two themes. */
 const SLOW = { timeout: 180_000 }
 
 const QUESTION = 'Are we still on for Thursday?'
 const ANSWER = 'If the tide agrees.'
 
-/** Collects over a whole test, so that one run tells everything. */
-function audit() {
-  const barriers: string[] = []
-  const examine = async (page: Page, screen: string) => {
-    barriers.push(...(await barriersOn(page)).map((barrier) => `${screen}, ${barrier}`))
-  }
-  return { barriers, examine }
-}
-
 /** Mirel at home: Ilvo has answered her, and Saskia's message is unread. */
 async function atHome() {
   const service = await startService()
   const mirel = service.createAccount('Mirel')
-  const ilvo = service.createAccount('Ilvo')
-  const saskia = service.createAccount('Saskia')
-  for (const friend of [ilvo, saskia]) service.makeFriends(mirel.id, friend.id)
+  const ilvo = newFriendOf(service, mirel, 'Ilvo')
+  const saskia = newFriendOf(service, mirel, 'Saskia')
   service.post(saskia.id, mirel.id, 'The varnish needs one more day')
   service.post(ilvo.id, mirel.id, ANSWER, { replyToId: service.post(mirel.id, ilvo.id, QUESTION).id })
   const { page } = await startSignedIn(service, mirel)
@@ -57,17 +48,6 @@ async function openIlvo(page: Page) {
   await conversationRow(page, 'Ilvo').click()
   await expect(messageRow(page, ANSWER)).toBeVisible()
 }
-
-test('the check itself finds a nameless button, and faint words on a gradient', async () => {
-  const page = await (await openKit())('controls')
-  await page.getByRole('button', { name: 'Primary' }).evaluate((button) => {
-    button.style.color = 'silver'
-    button.after(document.createElement('button'))
-  })
-  const barriers = (await barriersOn(page)).join('\n')
-  expect(barriers).toContain('button-name')
-  expect(barriers).toContain('“Primary” has a contrast of 2.')
-})
 
 test('no barriers on the way in', SLOW, async () => {
   const { barriers, examine } = audit()
@@ -129,12 +109,12 @@ test('no barriers among friends and in the account', SLOW, async () => {
   await page.getByRole('button', { name: 'Save' }).click()
 
   service.faults.keepOffline(mirel.id)
-  await expect(page.getByText('Reconnecting…')).toBeVisible()
+  await expect(reconnectingBanner(page)).toBeVisible()
   await examine(page, 'offline banner')
 
   await accountButton(page).click()
   await page.getByRole('menuitem', { name: 'Sign out' }).click()
-  await expect(page.locator('[aria-modal]')).toBeVisible()
+  await expect(question(page)).toBeVisible()
   await examine(page, 'confirm')
   expect(barriers).toEqual([])
 })
@@ -185,12 +165,6 @@ test('no barriers in the update’s banners, toasts and screen', SLOW, async () 
   expect(barriers).toEqual([])
 })
 
-test('no barriers in the UI kit', SLOW, async () => {
-  const { barriers, examine } = audit()
-  for await (const { section, page } of kitSections(await openKit())) await examine(page, section)
-  expect(barriers).toEqual([])
-})
-
 const ROW_TOOLS = ['Reply to this message', 'Add reaction', 'More actions']
 const HOME_STOPS = [
   ...['Minimize', 'Maximize', 'Close'],
@@ -234,11 +208,3 @@ test.each(['none', 'active'] as const)(
     expect(stops.map(({ name }) => name)).toEqual(HOME_STOPS)
   },
 )
-
-test('nothing moves for someone who asked for less motion', async () => {
-  const page = await (await openKit())('controls')
-  const moving = () => page.evaluate(() => document.getAnimations().length)
-  await expect.poll(moving).toBeGreaterThan(0)
-  await page.emulateMedia({ reducedMotion: 'reduce' })
-  await expect.poll(moving).toBe(0)
-})

@@ -2,10 +2,14 @@ import type { Locator } from 'playwright'
 import { beforeAll, test } from 'vitest'
 import {
   type Client,
+  choose,
+  clipboardText,
   composer,
   emailField,
   expect,
+  menuItem,
   messagesOnScreen,
+  newFriendOf,
   openConversation,
   passwordField,
   startClient,
@@ -19,26 +23,24 @@ const ON_THE_TEXT = { position: { x: 16, y: 12 } }
 let client: Client
 let field: Locator
 
-const item = (name: string, { page } = client) => page.getByRole('menuitem', { name, exact: true })
-const clipboard = async () => (await client.desk.record()).clipboard.text
+const clipboard = () => clipboardText(client)
 const rightClick = (target: Locator) => target.click({ button: 'right', ...ON_THE_TEXT })
 
-async function choose(target: Locator, name: string) {
+async function chooseOn(target: Locator, name: string) {
   await rightClick(target)
-  await item(name).click()
+  await choose(client.page, name)
   await expect(client.page.getByRole('menu')).toBeHidden()
 }
 
 async function selectAll() {
-  await choose(field, 'Select all')
+  await chooseOn(field, 'Select all')
   await expect.poll(() => client.page.evaluate('String(getSelection())')).toBe(await field.inputValue())
 }
 
 beforeAll(async () => {
   const service = await startService()
   const self = service.createAccount('Mirel')
-  const friend = service.createAccount('Ilvo')
-  service.makeFriends(self.id, friend.id)
+  const friend = newFriendOf(service, self, 'Ilvo')
   service.post(friend.id, self.id, 'Keel & bolts')
   client = await startSignedIn(service, self)
   await openConversation(client.page, 'Ilvo')
@@ -48,22 +50,22 @@ beforeAll(async () => {
 test('in a field, words are selected, cut, brought back, copied and pasted', async () => {
   await field.fill('High tide')
   await selectAll()
-  await choose(field, 'Cut')
+  await chooseOn(field, 'Cut')
   await expect(field).toHaveValue('')
   expect(await clipboard()).toBe('High tide')
 
-  await choose(field, 'Undo')
+  await chooseOn(field, 'Undo')
   await expect(field).toHaveValue('High tide')
-  await choose(field, 'Redo')
+  await chooseOn(field, 'Redo')
   await expect(field).toHaveValue('')
-  await choose(field, 'Paste')
+  await chooseOn(field, 'Paste')
   await expect(field).toHaveValue('High tide')
 
   await field.dblclick(ON_THE_TEXT)
-  await choose(field, 'Copy')
+  await chooseOn(field, 'Copy')
   await expect.poll(clipboard).toBe('High')
   await client.desk.setClipboard('Low')
-  await choose(field, 'Paste')
+  await chooseOn(field, 'Paste')
   await expect(field).toHaveValue('Low tide')
   await expect(field).toBeFocused()
 })
@@ -73,12 +75,12 @@ test('the keyboard alone pastes at the caret, and Escape gives the field its foc
   await client.desk.setClipboard('seven')
   await field.fill('At ')
   await keyboard.press('ContextMenu')
-  await expect(item('Undo')).toBeFocused()
+  await expect(menuItem(client.page, 'Undo')).toBeFocused()
   for (const key of ['End', 'ArrowUp', 'Enter']) await keyboard.press(key)
   await expect(field).toHaveValue('At seven')
 
   await keyboard.press('ContextMenu')
-  await expect(item('Undo')).toBeFocused()
+  await expect(menuItem(client.page, 'Undo')).toBeFocused()
   await keyboard.press('Escape')
   await expect(field).toBeFocused()
 })
@@ -86,10 +88,10 @@ test('the keyboard alone pastes at the caret, and Escape gives the field its foc
 test('a selection in a message is copied, and searched for in the browser', async () => {
   const words = messagesOnScreen(client.page)
   await words.selectText()
-  await choose(words, 'Copy')
+  await chooseOn(words, 'Copy')
   await expect.poll(clipboard).toBe('Keel & bolts')
 
-  await choose(words, 'Search the web for “Keel & bolts”')
+  await chooseOn(words, 'Search the web for “Keel & bolts”')
   await expect
     .poll(() => client.desk.record())
     .toMatchObject({ opened: [expect.stringMatching(/^https:.+\/search\?q=Keel%20%26%20bolts$/)], windows: [{}] })
@@ -99,12 +101,12 @@ test('before signing in there is a menu too, but no password leaves its field', 
   const stranger = await startClient()
   await stranger.desk.setClipboard('mirel@example.com')
   await rightClick(emailField(stranger.page))
-  await item('Paste', stranger).click()
+  await menuItem(stranger.page, 'Paste').click()
   await expect(emailField(stranger.page)).toHaveValue('mirel@example.com')
 
   await passwordField(stranger.page).fill('not for the clipboard')
   await passwordField(stranger.page).selectText()
   await rightClick(passwordField(stranger.page))
-  await expect(item('Paste', stranger)).toBeEnabled()
-  for (const name of ['Cut', 'Copy']) await expect(item(name, stranger)).toBeDisabled()
+  await expect(menuItem(stranger.page, 'Paste')).toBeEnabled()
+  for (const name of ['Cut', 'Copy']) await expect(menuItem(stranger.page, name)).toBeDisabled()
 })

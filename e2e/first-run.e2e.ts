@@ -2,13 +2,15 @@ import type { Page } from 'playwright'
 import { test } from 'vitest'
 import {
   accountButton,
+  adaSignedIn,
+  clipboardText,
   closeWelcome,
   expect,
+  question,
   signInForm,
   signOut,
   startClient,
   startService,
-  startSignedIn,
   submitSignIn,
   welcome,
 } from './support/index.ts'
@@ -22,11 +24,11 @@ async function startWelcomed() {
   return { service, mirel, client, page: client.page }
 }
 
-const handleField = (page: Page) => page.getByRole('textbox', { name: 'Add your first friend' })
+const firstFriendField = (page: Page) => page.getByRole('textbox', { name: 'Add your first friend' })
 
 async function add(page: Page, handle: string) {
-  await handleField(page).fill(handle)
-  await handleField(page).press('Enter')
+  await firstFriendField(page).fill(handle)
+  await firstFriendField(page).press('Enter')
 }
 
 test('the welcome hands out the handle and sends a first request', async () => {
@@ -34,7 +36,7 @@ test('the welcome hands out the handle and sends a first request', async () => {
   const kit = service.createAccount('Kit')
 
   await page.getByRole('button', { name: 'Copy your handle' }).click()
-  await expect.poll(async () => (await client.desk.record()).clipboard.text).toBe(mirel.handle)
+  await expect.poll(() => clipboardText(client)).toBe(mirel.handle)
 
   await add(page, mirel.handle)
   await expect(welcome(page)).toContainText('That’s your own handle')
@@ -45,7 +47,7 @@ test('the welcome hands out the handle and sends a first request', async () => {
 
   await add(page, kit.handle.toLowerCase())
   await expect(welcome(page)).toContainText(`Request sent to ${kit.handle.toLowerCase()}`)
-  await expect(handleField(page)).toHaveValue('')
+  await expect(firstFriendField(page)).toHaveValue('')
 })
 
 test('each account is welcomed once on a computer', async () => {
@@ -80,13 +82,12 @@ test('Tab stays in the welcome, and a selection released over the backdrop close
 })
 
 test('Escape closes a dialog, and the focus returns where it was', async () => {
-  const service = await startService()
-  const { page } = await startSignedIn(service, service.createAccount('Mirel'))
+  const { page } = await adaSignedIn()
   await accountButton(page).press('Enter')
   await page.getByRole('menuitem', { name: 'Sign out' }).press('Enter')
-  await expect(page.getByRole('button', { name: 'Cancel' })).toBeFocused()
+  await expect(question(page).getByRole('button', { name: 'Cancel' })).toBeFocused()
   await page.keyboard.press('Escape')
-  await expect(page.getByRole('dialog')).toBeHidden()
+  await expect(question(page)).toBeHidden()
   await expect(accountButton(page)).toBeFocused()
 })
 

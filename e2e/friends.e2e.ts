@@ -1,8 +1,9 @@
-import type { Page } from 'playwright'
 import { test } from 'vitest'
 import {
   acceptFriend,
   addFriend,
+  answer,
+  choose,
   conversationRow,
   conversationRows,
   expect,
@@ -10,24 +11,21 @@ import {
   friendsEntry,
   friendsTab,
   handleField,
+  newFriendOf,
   openConversation,
   openFriendsTab,
   startService,
   startSignedIn,
   submitHandle,
+  unreadFrom,
 } from './support/index.ts'
-
-const choose = (page: Page, name: string) => page.getByRole('menuitem', { name, exact: true }).click()
-const answer = (page: Page, name: string) =>
-  page.locator('[aria-modal]').getByRole('button', { name, exact: true }).click()
 
 /** Ada at her computer; her friends Bea and Cy are played by the service. */
 async function adaWithFriends() {
   const service = await startService()
   const ada = service.createAccount('Ada')
-  const bea = service.createAccount('Bea')
-  const cy = service.createAccount('Cy')
-  for (const friend of [bea, cy]) service.makeFriends(ada.id, friend.id)
+  const bea = newFriendOf(service, ada, 'Bea')
+  const cy = newFriendOf(service, ada, 'Cy')
   const client = await startSignedIn(service, ada)
   return { service, client, page: client.page, ada, bea, cy }
 }
@@ -120,7 +118,7 @@ test('the rail lists conversations by their newest message, and keeps what was r
   await page.keyboard.press('Control+Shift+Tab')
   await expect(conversationRow(page, 'Bea')).toHaveAttribute('aria-current', 'page')
   await expect(conversationRow(page, 'Bea')).not.toHaveAccessibleName(/unread/)
-  await expect.poll(() => service.conversations(ada.id).find(({ id }) => id === bea.id)?.unread).toBe(0)
+  await expect.poll(() => unreadFrom(service, ada, bea)).toBe(0)
   await page.keyboard.press('Control+Tab')
   await expect(conversationRow(page, 'Cy')).toHaveAttribute('aria-current', 'page')
 

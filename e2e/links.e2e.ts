@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { test } from 'vitest'
-import { atEnd, type Client, expect, startClient } from './support/index.ts'
+import { atEnd, type Client, expect, mainWindow, startClient } from './support/index.ts'
 
 const BOT = '0a1b2c3d-0000-4000-8000-00000000abcd'
 
@@ -20,10 +20,6 @@ async function startListening() {
   await client.page.addInitScript(listenForLinks)
   await client.page.evaluate(listenForLinks)
   return client
-}
-
-async function mainWindow(client: Client) {
-  return (await client.desk.record()).windows[0]
 }
 
 async function follow(client: Client, link: string) {

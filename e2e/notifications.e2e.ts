@@ -3,16 +3,22 @@ import type { Service, TestAccount } from '../service/index.ts'
 import { SK } from '../src/prefs/keys.ts'
 import type { NotificationPrefs } from '../src/prefs/notifications.ts'
 import {
+  bridgeIsDrained,
   type Client,
   conversationRow,
   expect,
   friendsEntry,
+  goToAnotherProgram,
+  mainWindow,
+  messageList,
   openConversation,
   signIn,
   signInForm,
   signOut,
   startService,
   startSignedIn,
+  toasts,
+  unreadFrom,
 } from './support/index.ts'
 
 const MESSAGE_CHIME = [660, 880]
@@ -44,10 +50,8 @@ function listenToSpeakers() {
 const write = (from: TestAccount, body: string) => service.post(from.id, account.id, body)
 const notifications = async () =>
   (await mirel.desk.record()).notifications.map(({ title, body }) => `${title}: ${body}`)
-const mainWindow = async () => (await mirel.desk.record()).windows[0]
-const badge = async () => (await mainWindow())?.badge?.description
+const badge = async () => (await mainWindow(mirel))?.badge?.description
 const speakers = () => mirel.page.evaluate<{ opened: boolean; notes: number[] }>('speakers')
-const messages = () => mirel.page.getByRole('region', { name: 'Messages' })
 
 /** A fresh page at the friends list, with these preferences stored. */
 async function reloadWith(prefs: Partial<NotificationPrefs>) {
@@ -60,18 +64,9 @@ async function reloadWith(prefs: Partial<NotificationPrefs>) {
   await expect(conversationRow(mirel.page, 'Ilvo')).toBeVisible()
 }
 
-/** The bridge keeps its order, so after one round trip all that was on its way has arrived, in both directions. */
-const bridgeIsDrained = () => mirel.page.evaluate(() => window.palvorin?.notifications.isFocused())
-
-async function goToAnotherProgram() {
-  await mirel.desk.blurWindow()
-  await bridgeIsDrained()
-  await mirel.page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn))))
-}
-
 async function readOnLaptop(friend: TestAccount) {
   await openConversation(herLaptop.page, friend.displayName)
-  await expect.poll(() => service.conversations(account.id).find(({ id }) => id === friend.id)?.unread).toBe(0)
+  await expect.poll(() => unreadFrom(service, account, friend)).toBe(0)
   await friendsEntry(herLaptop.page).click()
 }
 
@@ -95,20 +90,22 @@ beforeEach(async () => {
 })
 
 test('three messages make one notification, a chime and a badge; its click opens the conversation', async () => {
-  await goToAnotherProgram()
+  await goToAnotherProgram(mirel)
   for (const body of ['Are you there?', 'We leave at six', 'Bring\nthe map']) write(ilvo, body)
   await expect.poll(notifications).toEqual(['Ilvo: 3 new messages: Bring the map'])
-  await expect.poll(mainWindow).toMatchObject({ flashing: true, badge: { description: 'Unread messages' } })
+  await expect
+    .poll(() => mainWindow(mirel))
+    .toMatchObject({ flashing: true, badge: { description: 'Unread messages' } })
   await expect.poll(async () => (await speakers()).notes.slice(0, 2)).toEqual(MESSAGE_CHIME)
   expect((await mirel.desk.record()).notifications).toMatchObject([{ silent: true }])
 
   await mirel.desk.clickNotification('Ilvo')
-  await expect(messages()).toContainText('We leave at six')
-  await expect.poll(mainWindow).toMatchObject({ focused: true, flashing: false, badge: null })
+  await expect(messageList(mirel.page)).toContainText('We leave at six')
+  await expect.poll(() => mainWindow(mirel)).toMatchObject({ focused: true, flashing: false, badge: null })
 })
 
 test('reading on another device takes down that conversation alone, and the badge goes with the last', async () => {
-  await goToAnotherProgram()
+  await goToAnotherProgram(mirel)
   write(ilvo, 'From Ilvo')
   write(sana, 'From Sana')
   await expect.poll(notifications).toEqual(['Ilvo: From Ilvo', 'Sana: From Sana'])
@@ -122,14 +119,13 @@ test('reading on another device takes down that conversation alone, and the badg
 })
 
 test('in front, a message is a toast in the window, unless its conversation is open', async () => {
-  const toasts = mirel.page.getByRole('region', { name: 'Notifications' })
   write(ilvo, 'Look at this')
-  await toasts.getByRole('button', { name: 'Ilvo: Look at this' }).click()
-  await expect(messages()).toContainText('Look at this')
+  await toasts(mirel.page).getByRole('button', { name: 'Ilvo: Look at this' }).click()
+  await expect(messageList(mirel.page)).toContainText('Look at this')
 
   write(ilvo, 'And at this')
-  await expect(messages()).toContainText('And at this')
-  expect(await toasts.textContent()).toBe('')
+  await expect(messageList(mirel.page)).toContainText('And at this')
+  expect(await toasts(mirel.page).textContent()).toBe('')
   expect(await notifications()).toEqual([])
   await expect.poll(badge).toBeUndefined()
 })
@@ -141,7 +137,7 @@ test.each([
   { prefs: { master: false }, shown: [], sounds: false },
 ])('the badge always shows, and the rest follows $prefs', async ({ prefs, shown, sounds }) => {
   await reloadWith(prefs)
-  await goToAnotherProgram()
+  await goToAnotherProgram(mirel)
   write(ilvo, 'Private words')
   // The badge comes last, so whatever else was to happen has happened by then.
   await expect.poll(badge).toBe('Unread messages')
@@ -153,11 +149,11 @@ test.each([
 })
 
 test('a locked screen shows no message, and unlocking sums them up', async () => {
-  await goToAnotherProgram()
+  await goToAnotherProgram(mirel)
   await mirel.desk.lockScreen()
   for (const from of [ilvo, ilvo, sana]) write(from, 'While it is locked')
   await expect(conversationRow(mirel.page, 'Sana')).toContainText('While it is locked')
-  await bridgeIsDrained()
+  await bridgeIsDrained(mirel)
   expect(await notifications()).toEqual([])
 
   await mirel.desk.unlockScreen()
@@ -166,7 +162,7 @@ test('a locked screen shows no message, and unlocking sums them up', async () =>
 })
 
 test('signing out leaves no notification and no badge behind', async () => {
-  await goToAnotherProgram()
+  await goToAnotherProgram(mirel)
   write(ilvo, 'Not for the next person')
   await expect.poll(notifications).toEqual(['Ilvo: Not for the next person'])
   await mirel.desk.focusWindow()
@@ -177,7 +173,7 @@ test('signing out leaves no notification and no badge behind', async () => {
 })
 
 test('being signed out from afar leaves only the notification that says so', async () => {
-  await goToAnotherProgram()
+  await goToAnotherProgram(mirel)
   write(ilvo, 'Not for a thief')
   await expect.poll(notifications).toEqual(['Ilvo: Not for a thief'])
   service.revoke(account.id)

@@ -9,6 +9,7 @@ import {
   messagesOnScreen,
   numbered,
   reconnectingBanner,
+  replyLine,
   scrollToMessage,
   waitingRows,
   writeMessage,
@@ -38,7 +39,7 @@ test('messages written offline arrive once and in order after a quit and a start
   await writeMessage(writer.page, 'Out again.')
   await expect.poll(stored).toEqual([...words, 'Out again.'])
   expect(service.faults.received({ type: 'dm-send' })).toHaveLength(4)
-}, 120_000)
+})
 
 test('a message whose link is cut between storing and echo is there once, and stops waiting', async () => {
   const { service, ada, startAda, startBea, stored } = await adaAndBea()
@@ -82,7 +83,7 @@ test('120 messages during an outage are each there once, also after a jump and a
   await expectAllUpTo(120)
 
   await miss(121, 240, before.id)
-  const jump = () => messageRow(page, 'message 240').getByTitle('Jump to the original message').click()
+  const jump = () => replyLine(messageRow(page, 'message 240')).click()
   await jump()
   await expect(messageRow(page, before.body)).toBeInViewport()
   await page.getByRole('button', { name: 'Jump to present' }).click()
@@ -96,7 +97,7 @@ test('120 messages during an outage are each there once, also after a jump and a
   await expect.poll(() => service.thread(ada.id, bea.id)).toHaveLength(242)
   release()
   await expectAllUpTo(241)
-}, 120_000)
+})
 
 test('a minimum version that is raised and lowered again leaves the login and the queue as they were', async () => {
   const { service, ada, startAda, stored } = await adaAndBea()
@@ -118,7 +119,7 @@ test('a minimum version that is raised and lowered again leaves the login and th
   await expect(waitingRows(page)).toHaveCount(0)
   await expect(messagesOnScreen(page)).toHaveText(words)
   expect([stored(), logins()]).toEqual([words, before])
-}, 120_000)
+})
 
 test('a stalled link that catches up draws only the newest of a flood, and all of it can be scrolled to', async () => {
   const { service, ada, bea, startAda } = await adaAndBea()

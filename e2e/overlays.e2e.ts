@@ -6,9 +6,15 @@ import {
   addFriend,
   expect,
   friendsEntry,
+  newFriendOf,
   openConversation,
+  openStatusEditor,
+  replyLine,
   startService,
   startSignedIn,
+  statusEditor,
+  statusField,
+  toasts,
 } from './support/index.ts'
 
 const SMALLEST_WINDOW = { width: 820, height: 540 }
@@ -29,51 +35,35 @@ beforeEach(async () => {
   await friendsEntry(page).click()
 })
 
-const statusEditor = () => page.getByRole('dialog', { name: 'Set a custom status' })
-const statusField = () => statusEditor().getByRole('textbox', { name: 'Status text' })
-const toasts = () => page.getByRole('region', { name: 'Notifications' })
-
-async function openStatusEditor() {
-  await accountButton(page).click()
-  await page.getByRole('menuitem', { name: 'Set a custom status' }).click()
-  await expect(statusField()).toBeFocused()
-}
-
-function befriend(name: string) {
-  const friend = service.createAccount(name)
-  service.makeFriends(mirel.id, friend.id)
-  return friend
-}
-
 test('Tab goes round in a dialog, and Escape returns to the button whose menu opened it', async () => {
-  await openStatusEditor()
+  await openStatusEditor(page)
   await page.keyboard.type('On the slip')
-  const save = statusEditor().getByRole('button', { name: 'Save' })
+  const save = statusEditor(page).getByRole('button', { name: 'Save' })
   await save.focus()
   await page.keyboard.press('Tab')
-  await expect(statusEditor().locator('button, input').first()).toBeFocused()
+  await expect(statusEditor(page).locator('button, input').first()).toBeFocused()
   await page.keyboard.press('Shift+Tab')
   await expect(save).toBeFocused()
 
   await page.keyboard.press('Escape')
-  await expect(statusEditor()).toBeHidden()
+  await expect(statusEditor(page)).toBeHidden()
   await expect(accountButton(page)).toBeFocused()
 })
 
 test('a selection released over the backdrop closes nothing, and a click there does', async () => {
-  await openStatusEditor()
+  await openStatusEditor(page)
   await page.keyboard.type('On the slip')
-  await statusField().hover()
-  const { y = 0, height = 0 } = (await statusField().boundingBox()) ?? {}
+  await statusField(page).hover()
+  const { y = 0, height = 0 } = (await statusField(page).boundingBox()) ?? {}
   const backdrop = [20, y + height / 2] as const
   await page.mouse.down()
   await page.mouse.move(...backdrop, { steps: 5 })
   await page.mouse.up()
   expect(await page.evaluate('String(getSelection())')).toBe('On the slip')
-  await expect(statusEditor()).toBeVisible()
+  await expect(statusEditor(page)).toBeVisible()
 
   await page.mouse.click(...backdrop)
-  await expect(statusEditor()).toBeHidden()
+  await expect(statusEditor(page)).toBeHidden()
 })
 
 async function boxOf(element: Locator) {
@@ -87,18 +77,18 @@ async function boxOf(element: Locator) {
 }
 
 test('in the smallest window, a menu that reaches beyond its dialog is whole, and Escape closes it alone', async () => {
-  await openStatusEditor()
+  await openStatusEditor(page)
   await page.keyboard.type('On the slip')
-  const { width = 0 } = (await statusField().boundingBox()) ?? {}
-  await statusField().click({ button: 'right', position: { x: width - 10, y: 10 } })
+  const { width = 0 } = (await statusField(page).boundingBox()) ?? {}
+  await statusField(page).click({ button: 'right', position: { x: width - 10, y: 10 } })
 
-  const menu = statusEditor().getByRole('menu')
+  const menu = statusEditor(page).getByRole('menu')
   await expect.poll(() => boxOf(menu)).toMatchObject({ uncovered: true, scrolls: false })
-  expect((await boxOf(menu)).right).toBeGreaterThan((await boxOf(statusEditor())).right)
+  expect((await boxOf(menu)).right).toBeGreaterThan((await boxOf(statusEditor(page))).right)
 
   await page.keyboard.press('Escape')
   await expect(menu).toBeHidden()
-  await expect(statusField()).toBeFocused()
+  await expect(statusField(page)).toBeFocused()
 })
 
 /**
@@ -126,35 +116,35 @@ const listenAsScreenReader = () =>
   })
 
 test('six messages leave five toasts, each is spoken once, and they go by themselves', async () => {
-  const ilvo = befriend('Ilvo')
+  const ilvo = newFriendOf(service, mirel, 'Ilvo')
   const heard = await listenAsScreenReader()
   const texts = service.postMany(ilvo.id, mirel.id, 6).map(({ body }) => `Ilvo: ${body}`)
 
   await expect.poll(async () => (await heard.jsonValue()).column).toEqual(texts.slice(1))
-  await expect(toasts()).toHaveText('')
+  await expect(toasts(page)).toHaveText('')
   expect((await heard.jsonValue()).spoken).toEqual(texts)
 })
 
 test('an error outlasts a later notice and stays until it is closed, and both are spoken once', async () => {
   const [error, request] = ['Could not reach that message.', 'Noor sent you a friend request']
-  const dov = befriend('Dov')
+  const dov = newFriendOf(service, mirel, 'Dov')
   const [oldest] = service.postMany(mirel.id, dov.id, 60)
   service.post(mirel.id, dov.id, 'As I said', { replyToId: oldest?.id })
   await page.reload()
   await openConversation(page, 'Dov')
-  const jump = page.getByTitle('Jump to the original message')
+  const jump = replyLine(page)
   await expect(jump).toBeVisible()
 
   const heard = await listenAsScreenReader()
   service.faults.lose({ type: 'dm-history-req', toward: 'service' })
   await jump.click()
   const noor = await startSignedIn(service, service.createAccount('Noor'))
-  await expect(toasts().getByRole('alert')).toHaveText(error)
+  await expect(toasts(page).getByRole('alert')).toHaveText(error)
   await addFriend(noor.page, mirel)
   await expect.poll(async () => (await heard.jsonValue()).column).toEqual([error, request])
 
-  await expect(toasts()).toHaveText(error)
-  await toasts().getByRole('button', { name: 'Dismiss' }).click()
-  await expect(toasts()).toHaveText('')
+  await expect(toasts(page)).toHaveText(error)
+  await toasts(page).getByRole('button', { name: 'Dismiss' }).click()
+  await expect(toasts(page)).toHaveText('')
   expect((await heard.jsonValue()).spoken).toEqual([error, request])
 })

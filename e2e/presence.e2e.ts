@@ -1,6 +1,15 @@
 import { beforeAll, test } from 'vitest'
 import type { Service, TestAccount } from '../service/index.ts'
-import { accountButton, type Client, expect, friendRow, startService, startSignedIn } from './support/index.ts'
+import {
+  accountButton,
+  type Client,
+  expect,
+  friendRow,
+  newFriendOf,
+  openStatusEditor,
+  startService,
+  startSignedIn,
+} from './support/index.ts'
 
 let service: Service
 let account: TestAccount
@@ -10,8 +19,7 @@ let ilvo: Client
 beforeAll(async () => {
   service = await startService()
   account = service.createAccount('Mirel')
-  const friend = service.createAccount('Ilvo')
-  service.makeFriends(account.id, friend.id)
+  const friend = newFriendOf(service, account, 'Ilvo')
   ;[mirel, ilvo] = await Promise.all([startSignedIn(service, account), startSignedIn(service, friend)])
 })
 
@@ -62,8 +70,7 @@ test('a timed Busy outlives a restart, and picking Busy again keeps its end', as
 
 test('a custom status stands under the name, for the friend too, until it is cleared', async () => {
   const { page } = mirel
-  await accountButton(page).click()
-  await page.getByRole('menuitem', { name: 'Set a custom status' }).click()
+  await openStatusEditor(page)
   await page.keyboard.type('On the slip')
   await page.keyboard.press('Enter')
   await expect(accountButton(page)).toContainText('On the slip')

@@ -7,29 +7,24 @@ import { POPOUT_PORT_MESSAGE } from '../shared/popout.ts'
 import { hasStateFile, readSealed } from './support/disk.ts'
 import {
   accountButton,
+  adaSignedIn,
+  adaSignedOut,
   type Client,
   expect,
+  mainWindow,
+  newFriendOf,
   signInForm,
   startClient,
   startProgram,
-  startService,
-  startSignedIn,
   tempFolder,
 } from './support/index.ts'
 
 /** One kill for each file. For a longer hunt: PALVORIN_KILL_ROUNDS=20 npm run e2e -- recovery -t killed */
 const KILL_ROUNDS = Number(process.env.PALVORIN_KILL_ROUNDS ?? 1)
-const KILL_TEST = { timeout: KILL_ROUNDS * 60_000 }
+const KILL_TEST = { timeout: KILL_ROUNDS * 120_000 }
 const SEALED_FILES = ['session.json', 'outbox.json', 'secret-outbox.json', 'device-key.json', 'pending-sign-outs.json']
 
 const eachRound = <Item>(items: Item[]) => Array.from({ length: KILL_ROUNDS }, () => items).flat()
-const mainWindow = async (client: Client) => (await client.desk.record()).windows[0]
-
-async function signedIn() {
-  const service = await startService()
-  const ada = service.createAccount('Ada')
-  return { service, ada, client: await startSignedIn(service, ada) }
-}
 
 /** Strikes the moment that file, or a temporary one for it, is touched. Whatever is there afterwards must be whole. */
 async function killWhileSaving(client: Client, name: string) {
@@ -77,9 +72,8 @@ function keepRotating(service: Service, { id }: TestAccount) {
 }
 
 test('killed while it saves, the client comes back signed in and with both its queues', KILL_TEST, async () => {
-  const { service, ada, client } = await signedIn()
-  const ben = service.createAccount('Ben')
-  service.makeFriends(ada.id, ben.id)
+  const { service, ada, client } = await adaSignedIn()
+  const ben = newFriendOf(service, ada, 'Ben')
 
   for (const [round, name] of eachRound(SEALED_FILES.slice(0, 4)).entries()) {
     const mark = `round-${round}`
@@ -96,9 +90,7 @@ test('killed while it saves, the client comes back signed in and with both its q
 })
 
 test('killed while it signs in or out, the client comes back as one or the other', KILL_TEST, async () => {
-  const service = await startService()
-  const ada = service.createAccount('Ada')
-  const client = await startClient({ service })
+  const { service, ada, client } = await adaSignedOut()
 
   for (const name of eachRound(['session-user.json', 'session.json', 'pending-sign-outs.json'])) {
     await client.page.evaluate(
@@ -134,7 +126,7 @@ async function crashUntilAsked(client: Client) {
 }
 
 test('three crashes are reloaded and the fourth asks; Reload allows three more, and Quit quits', async () => {
-  const { client } = await signedIn()
+  const { client } = await adaSignedIn()
   await crashUntilAsked(client)
   expect(crashReportKinds(client)).toEqual(Array(4).fill('render-process-gone'))
   expect(await mainWindow(client)).toMatchObject({ page: 'crashed', loads: 4 })
@@ -166,7 +158,7 @@ test('closing hides to the tray with a hint that is given once for good, and the
 })
 
 test('a hidden start shows nothing but the tray, and is online all the same', async () => {
-  const { service, ada, client } = await signedIn()
+  const { service, ada, client } = await adaSignedIn()
   await client.quit()
   await expect.poll(() => service.sessions(ada.id)).toMatchObject([{ online: false }])
   await client.restart({ args: ['--hidden'] })

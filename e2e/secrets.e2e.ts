@@ -7,15 +7,18 @@ import { test } from 'vitest'
 import type { Service } from '../service/index.ts'
 import { wrapForDevice } from '../shared/device-wrap.ts'
 import { SK } from '../src/prefs/keys.ts'
-import { findLeaks, hasStateFile, readSealed, type Secrets } from './support/disk.ts'
+import { findLeaks, hasStateFile, readSealed, type Secrets, storedToken } from './support/disk.ts'
 import {
   accountButton,
   atEnd,
   type Client,
   composer,
   expect,
+  goToAnotherProgram,
   messageRow,
+  newFriendOf,
   openConversation,
+  rememberBox,
   signIn,
   signInForm,
   signOut,
@@ -29,12 +32,10 @@ import {
 
 async function startWorld() {
   const service = await startService()
-  const [ada, ben] = [service.createAccount('Ada'), service.createAccount('Ben')]
-  service.makeFriends(ada.id, ben.id)
-  return { service, ada, ben }
+  const ada = service.createAccount('Ada')
+  return { service, ada, ben: newFriendOf(service, ada, 'Ben') }
 }
 
-const storedToken = (client: Client) => readSealed<{ token: string }>(client, 'session.json').token
 const tokenInUse = (page: Page, { url }: Service) => page.evaluate((url) => palvorin.auth.getToken(url), url)
 const lastHello = (service: Service) => service.faults.received({ type: 'hello' }).at(-1)
 
@@ -81,7 +82,7 @@ test('what a login that was not remembered left queued is never sent by the next
   const cleo = service.createAccount('Cleo')
   service.makeFriends(cleo.id, ben.id)
   const client = await startClient({ service })
-  await client.page.getByRole('checkbox', { name: 'Keep me signed in on this device' }).uncheck()
+  await rememberBox(client.page).uncheck()
   await signIn(client.page, ada)
   await openConversation(client.page, 'Ben')
   const reconnect = service.faults.keepOffline(ada.id)
@@ -135,8 +136,7 @@ test('after an eventful hour, no token, password, message or key can be read on 
   service.faults.push(JSON.stringify({ type: 'dm', message: WORDS.garbled }))
   service.post(ben.id, dora.id, WORDS.received)
   await expect(messageRow(client.page, WORDS.received)).toBeVisible()
-  await client.desk.blurWindow()
-  await expect.poll(() => client.page.evaluate(() => palvorin.notifications.isFocused())).toBe(false)
+  await goToAnotherProgram(client)
   service.post(ben.id, dora.id, WORDS.notified)
   await expect.poll(async () => (await client.desk.record()).notifications).toHaveLength(1)
   await client.desk.focusWindow()
@@ -252,22 +252,4 @@ test('a public address without TLS gets no packet, whether it is set, stored, ty
   expect(seen.connections).toBe(0)
   await askEverything(`wss://${host}`)
   expect(seen.connections).toBeGreaterThan(0)
-})
-
-test('a server that never answers ends a sign-in with an error, and cannot undo a sign-out by making it wait', async () => {
-  const { service, ada, ben } = await startWorld()
-  const [arriving, leaving] = await Promise.all([startClient({ service }), startSignedIn(service, ben)])
-  service.faults.hangHttp('/auth/login')
-  const answerSignOuts = service.faults.hangHttp('/auth/logout')
-  await submitSignIn(arriving.page, ada)
-
-  await leaving.page.evaluate((url) => void palvorin.auth.logout(url), service.url)
-  await expect.poll(() => service.faults.requests('/auth/logout')).toHaveLength(1)
-  answerSignOuts()
-  await expect(signInForm(await leaving.restart())).toBeVisible()
-  await expect.poll(() => service.sessions(ben.id)).toEqual([])
-
-  await expect(signInForm(arriving.page).getByRole('alert')).toContainText('Can’t reach the server', {
-    timeout: 30_000,
-  })
 })

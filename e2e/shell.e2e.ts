@@ -2,14 +2,20 @@ import { beforeAll, test } from 'vitest'
 import type { Service, TestAccount } from '../service/index.ts'
 import {
   accountButton,
+  button,
   type Client,
+  composer,
   conversationRow,
   expect,
   friendsEntry,
+  mainWindow,
+  newFriendOf,
+  openStatusEditor,
   signIn,
   signOut,
   startService,
   startSignedIn,
+  statusEditor,
 } from './support/index.ts'
 
 let service: Service
@@ -20,25 +26,15 @@ let client: Client
 beforeAll(async () => {
   service = await startService()
   mirel = service.createAccount('Mirel')
-  ilvo = service.createAccount('Ilvo')
-  service.makeFriends(mirel.id, ilvo.id)
+  ilvo = newFriendOf(service, mirel, 'Ilvo')
   service.post(mirel.id, ilvo.id, 'Are we launching?')
   client = await startSignedIn(service, mirel)
 })
 
-const button = (name: string | RegExp) => client.page.getByRole('button', { name, exact: true })
 const sidebar = () => client.page.getByRole('complementary', { name: 'Sidebar' })
 const menu = () => client.page.getByRole('menu', { name: 'Your account' })
-const statusEditor = () => client.page.getByRole('dialog', { name: 'Set a custom status' })
 const banner = () => client.page.getByRole('status').filter({ hasText: "can't reach Palvorin" })
-const composer = () => client.page.getByRole('main').getByRole('textbox')
 const openThread = () => conversationRow(client.page, 'Ilvo').click()
-
-async function openStatusEditor() {
-  await accountButton(client.page).click()
-  await menu().getByText('Set a custom status').click()
-  await expect(statusEditor()).toBeVisible()
-}
 
 test('the account menu works by keyboard, and Escape returns to its button', async () => {
   const { page } = client
@@ -80,20 +76,20 @@ test.each([
   ["the mouse's back key", pressMouseBack],
 ])('%s closes a dialog or a menu, and nothing beneath', async (_, back) => {
   await openThread()
-  await openStatusEditor()
+  await openStatusEditor(client.page)
   await back()
-  await expect(statusEditor()).toBeHidden()
+  await expect(statusEditor(client.page)).toBeHidden()
 
   await accountButton(client.page).click()
-  await expect(button('Close menu')).toBeEnabled()
+  await expect(button(client.page, 'Close menu')).toBeEnabled()
   await back()
   await expect(menu()).toBeHidden()
-  await expect(composer()).toBeVisible()
+  await expect(composer(client.page)).toBeVisible()
 })
 
 test('a cut connection shows the banner until it is back, and nothing typed is lost', async () => {
   await openThread()
-  await composer().fill('If the tide')
+  await composer(client.page).fill('If the tide')
   const heal = service.faults.keepOffline(mirel.id)
   await expect(banner()).toBeVisible()
   await client.page.keyboard.type(' agrees')
@@ -109,18 +105,18 @@ test('with the sidebar folded away, the rail tells of unread messages and leads 
   service.postMany(ilvo.id, mirel.id, 2)
   await page.keyboard.press('Control+Shift+B')
   await expect(sidebar()).toBeHidden()
-  await expect(button('Sidebar')).toBeFocused()
-  await expect(button('Direct Messages, 2 unread')).toBeVisible()
+  await expect(button(client.page, 'Sidebar')).toBeFocused()
+  await expect(button(client.page, 'Direct Messages, 2 unread')).toBeVisible()
 
-  await button('Ilvo, 2 unread').hover()
+  await button(client.page, 'Ilvo, 2 unread').hover()
   await expect(page.getByText('Ilvo — 2 unread')).toBeVisible()
-  await button('Ilvo, 2 unread').click()
+  await button(client.page, 'Ilvo, 2 unread').click()
   await expect(page.getByRole('main')).toContainText('message 2')
-  await expect(button('Direct Messages')).toBeVisible()
+  await expect(button(client.page, 'Direct Messages')).toBeVisible()
   await expect(page.getByText('Ilvo — 2 unread')).toBeHidden()
 
-  await button('Sidebar').click()
-  await openStatusEditor()
+  await button(client.page, 'Sidebar').click()
+  await openStatusEditor(client.page)
   await page.keyboard.press('Control+Shift+B')
   await page.keyboard.press('Escape')
   await expect(sidebar()).toBeVisible()
@@ -171,12 +167,12 @@ test('signing in by the form does not flash the banner while the connection come
 })
 
 test("the title bar's buttons maximize, minimize and close the window", async () => {
-  const windowState = async () => (await client.desk.record()).windows[0]
-  await button('Maximize').click()
+  const windowState = () => mainWindow(client)
+  await button(client.page, 'Maximize').click()
   await expect.poll(windowState).toMatchObject({ maximized: true })
-  await button('Minimize').click()
+  await button(client.page, 'Minimize').click()
   await expect.poll(windowState).toMatchObject({ minimized: true })
   await client.desk.focusWindow()
-  await button('Close').click()
+  await button(client.page, 'Close').click()
   await expect.poll(windowState).toMatchObject({ visible: false })
 })

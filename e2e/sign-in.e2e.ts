@@ -3,35 +3,24 @@ import { test } from 'vitest'
 import { SK } from '../src/prefs/keys.ts'
 import {
   accountButton,
-  type ClientOptions,
+  adaSignedIn,
+  adaSignedOut,
+  button,
   emailField,
   expect,
+  goToAnotherProgram,
+  mainWindow,
   passwordField,
+  rememberBox,
   signIn,
   signInForm,
   signOut,
   signUp,
-  startClient,
   startService,
-  startSignedIn,
   submitSignIn,
   welcome,
 } from './support/index.ts'
 
-async function signedOut(options?: ClientOptions) {
-  const service = await startService()
-  const client = await startClient({ service, ...options })
-  return { service, client, page: client.page, ada: service.createAccount('Ada') }
-}
-
-async function signedIn() {
-  const service = await startService()
-  const ada = service.createAccount('Ada')
-  const client = await startSignedIn(service, ada)
-  return { service, client, page: client.page, ada }
-}
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const alert = (page: Page) => signInForm(page).getByRole('alert')
 
 /** Reloads, and answers what `look` saw in each frame until `end` showed. */
@@ -47,8 +36,8 @@ async function framesOfReload(page: Page, look: string, end: (page: Page) => Loc
 }
 
 test('with the light theme stored on a dark system, the window opens light and no frame is dark', async () => {
-  const { client, page } = await signedOut({ colorScheme: 'dark' })
-  const windowColour = async () => (await client.desk.record()).windows[0]?.backgroundColor
+  const { client, page } = await adaSignedOut({ colorScheme: 'dark' })
+  const windowColour = async () => (await mainWindow(client))?.backgroundColor
   const dark = await windowColour()
   await page.evaluate((key) => localStorage.setItem(key, '{"theme":"light"}'), SK.appearance)
 
@@ -64,7 +53,7 @@ test('with the light theme stored on a dark system, the window opens light and n
 })
 
 test('signing in by keyboard alone: a wrong password is announced, and a restart stays signed in', async () => {
-  const { client, page, ada } = await signedOut()
+  const { client, page, ada } = await adaSignedOut()
   await expect(emailField(page)).toBeFocused()
   await expect(alert(page)).toBeEmpty()
   await page.keyboard.type(ada.email)
@@ -83,20 +72,8 @@ test('signing in by keyboard alone: a wrong password is announced, and a restart
   expect(texts.join()).not.toContain('Welcome back')
 })
 
-test('with the service down, the sign-in screen comes after 8 s, and the home by itself once it is back', async () => {
-  const { service, client } = await signedIn()
-  await service.close()
-  const page = await client.restart()
-  await expect(page.getByRole('status').filter({ hasText: 'Connecting…' })).toBeVisible()
-  await expect(signInForm(page)).toBeVisible()
-  expect(await page.evaluate(() => performance.now())).toBeGreaterThan(8000)
-
-  await service.reopen()
-  await expect(accountButton(page)).toBeVisible({ timeout: 35_000 })
-})
-
 test('a new account signs in once its address is verified, and the link can be asked for again', async () => {
-  const { service, page } = await signedOut()
+  const { service, page } = await adaSignedOut()
   service.requireVerification(true)
   const ben = await signUp(page, service, 'Ben')
   await expect(emailField(page)).toHaveValue(ben.email)
@@ -117,7 +94,7 @@ test('a new account signs in once its address is verified, and the link can be a
 })
 
 test('a forgotten password is replaced through the mailed link', async () => {
-  const { service, page, ada } = await signedOut()
+  const { service, page, ada } = await adaSignedOut()
   await button(page, 'Forgot password?').click()
   await page.keyboard.type(`${ada.email}\n`)
   await expect(page.getByText('If that email has an account, a reset link is on its way.')).toBeVisible()
@@ -133,7 +110,7 @@ test('a forgotten password is replaced through the mailed link', async () => {
 })
 
 test('the server’s sign-outs are explained, in the background by a notification too; one’s own is not', async () => {
-  const { service, client, page, ada } = await signedIn()
+  const { service, client, page, ada } = await adaSignedIn()
   const notified = async () => (await client.desk.record()).everNotified.map(({ body }) => body)
   await client.desk.focusWindow()
   service.revoke(ada.id, 'session-expired')
@@ -141,7 +118,7 @@ test('the server’s sign-outs are explained, in the background by a notificatio
 
   await signIn(page, ada)
   await expect.poll(() => service.sessions(ada.id)).toMatchObject([{ online: true }])
-  await client.desk.blurWindow()
+  await goToAnotherProgram(client)
   service.revoke(ada.id)
   await expect(signInForm(page)).toContainText('This device was signed out.')
   await expect.poll(notified).toEqual(['This device was signed out.'])
@@ -155,8 +132,8 @@ test('the server’s sign-outs are explained, in the background by a notificatio
 })
 
 test('a login is not kept without the tick, and where it can’t be kept the person is told', async () => {
-  const { client, page, ada } = await signedOut()
-  await page.getByRole('checkbox', { name: 'Keep me signed in on this device' }).uncheck()
+  const { client, page, ada } = await adaSignedOut()
+  await rememberBox(page).uncheck()
   await signIn(page, ada)
   await expect(page.getByText('couldn’t store your sign-in')).toHaveCount(0)
   await expect(signInForm(await client.restart())).toBeVisible()
@@ -167,7 +144,7 @@ test('a login is not kept without the tick, and where it can’t be kept the per
 })
 
 test('another server is used once it is typed, also after a restart, and never sees the remembered login', async () => {
-  const { service, client, ada } = await signedIn()
+  const { service, client, ada } = await adaSignedIn()
   const other = await startService()
   await service.close()
   const page = await client.restart()
@@ -184,7 +161,7 @@ test('another server is used once it is typed, also after a restart, and never s
 })
 
 test('a crash is offered at the next start, and reaches the server only when the person sends it', async () => {
-  const { service, client, page, ada } = await signedIn()
+  const { service, client, page, ada } = await adaSignedIn()
   await page.evaluate(() => {
     setTimeout(() => {
       void Promise.reject({ code: 'lost' })

@@ -3,15 +3,17 @@ import type { Page } from 'playwright'
 import { beforeAll, test } from 'vitest'
 import type { Service, TestAccount } from '../service/index.ts'
 import {
-  atEnd,
+  button,
   composer,
   conversationRow,
   expect,
   messageList,
   messageRow,
   messagesOnScreen,
+  newFriendOf,
   numbered,
   pressOnMessage,
+  replyLine,
   scrollMessages,
   scrollToMessage,
   startService,
@@ -31,12 +33,10 @@ beforeAll(async () => {
 })
 
 const topOf = async (words: string) => (await messageRow(page, words).getByText(words).boundingBox())?.y
-const button = (name: string) => page.getByRole('button', { name, exact: true })
 
 /** Opens a conversation of Ada's own numbered messages, of which her client holds only the newest page. */
 async function openLong(name: string, count: number) {
-  const friend = service.createAccount(name)
-  service.makeFriends(ada.id, friend.id)
+  const friend = newFriendOf(service, ada, name)
   const hearAgain = service.faults.lose({ type: 'dm' })
   const posted = service.postMany(ada.id, friend.id, count)
   hearAgain()
@@ -58,11 +58,11 @@ test('the view follows new messages only at the bottom; further up a pill counts
   await expect(messageRow(page, 'message 70')).not.toBeInViewport()
   bea.says('one')
   bea.says('two')
-  await expect(button('2 new messages')).toBeVisible()
+  await expect(button(page, '2 new messages')).toBeVisible()
   await expect(messageRow(page, 'one')).not.toBeInViewport()
-  await button('2 new messages').click()
+  await button(page, '2 new messages').click()
   await expect(messageRow(page, 'two')).toBeInViewport()
-  await expect(button('2 new messages')).toBeHidden()
+  await expect(button(page, '2 new messages')).toBeHidden()
 })
 
 test('older pages arrive without moving what is being read, until all is there once', async () => {
@@ -82,14 +82,14 @@ test('older pages arrive without moving what is being read, until all is there o
 test('a reply leads far back; from there one can read on, or return at once', async () => {
   const dov = await openLong('Dov', 150)
   const jump = async () => {
-    await page.getByTitle('Jump to the original message').click()
+    await replyLine(page).click()
     await expect(messageRow(page, 'message 30')).toBeInViewport()
     await expect(page.getByText('Viewing older messages')).toBeVisible()
   }
 
   await jump()
   dov.says('meanwhile')
-  await button('Jump to present').click()
+  await button(page, 'Jump to present').click()
   await expect(messageRow(page, 'meanwhile')).toBeInViewport()
 
   await jump()
@@ -107,10 +107,10 @@ test('unread messages open at their divider, which stays until their end was rea
   const eli = await openLong('Eli', 60)
   const divider = messageList(page).getByText('40 new messages')
   const reopen = async () => {
-    await button('Close conversation').click()
+    await button(page, 'Close conversation').click()
     await conversationRow(page, 'Eli').click()
   }
-  await button('Close conversation').click()
+  await button(page, 'Close conversation').click()
   for (const words of numbered(61, 100)) eli.says(words)
   await expect(conversationRow(page, 'Eli')).toContainText('message 100')
   await conversationRow(page, 'Eli').click()
@@ -118,12 +118,12 @@ test('unread messages open at their divider, which stays until their end was rea
   await expect(messageRow(page, 'message 100')).not.toBeInViewport()
 
   await scrollMessages(page, 100)
-  await button('40 new messages').click()
+  await button(page, '40 new messages').click()
   await expect(divider).toBeInViewport()
   await reopen()
   await scrollToMessage(page, 'message 100', 'down')
   await expect(divider).toBeAttached()
-  await expect(button('40 new messages')).toBeHidden()
+  await expect(button(page, '40 new messages')).toBeHidden()
   await reopen()
   await expect(messageRow(page, 'message 100')).toBeInViewport()
   await expect(divider).not.toBeAttached()
@@ -145,18 +145,18 @@ test("a row's menu hands the focus on to where one writes, and Escape takes one 
 
   await openMenu()
   await item('Delete message').click()
-  await expect(button('Cancel')).toBeFocused()
+  await expect(button(page, 'Cancel')).toBeFocused()
   await page.keyboard.press('Escape')
   await expect(item('Delete message')).toBeFocused()
   await page.keyboard.press('Escape')
   await expect(page.getByRole('menu')).toBeHidden()
-  await expect(button('Cancel reply')).toBeVisible()
+  await expect(button(page, 'Cancel reply')).toBeVisible()
 
   await messageRow(page, 'message 58').click()
   await page.keyboard.type('typed anywhere')
   await expect(composer(page)).toHaveValue('typed anywhere')
   await page.keyboard.press('Escape')
-  await expect(button('Cancel reply')).toBeHidden()
+  await expect(button(page, 'Cancel reply')).toBeHidden()
   await expect(threadWith(page, 'Gil')).toBeVisible()
 })
 
@@ -165,7 +165,6 @@ test('without a connection presence is not claimed, a send says that it waits, a
   const header = threadWith(page, 'Fay').locator('header')
   await expect(header).toContainText('Offline')
   const reconnect = service.faults.keepOffline(ada.id)
-  atEnd(reconnect)
   await expect(header).not.toContainText('Offline')
   await writeMessage(page, 'from the tunnel')
   await composer(page).fill('half a thought')

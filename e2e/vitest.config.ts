@@ -1,11 +1,30 @@
 import { availableParallelism } from 'node:os'
+import { basename } from 'node:path'
 import { defineConfig } from 'vitest/config'
+import { BaseSequencer } from 'vitest/node'
 import { buildSettings } from '../scripts/build-settings.mjs'
 import { ROOT } from '../scripts/commands.mjs'
 import { TEST_SETTINGS } from '../scripts/local-build.mjs'
 
 /** A file runs a service and two or three clients, and each of those is several processes. */
 const CORES_PER_FILE = 2
+
+/** For `time-outs`, which sleeps through most of the run and needs no core. */
+const WAITING_WORKERS = 1
+
+/** A fresh clone has measured nothing yet, and one of these starting last would run on alone. */
+const SLOWEST = ['time-outs', 'accessibility', 'secrets', 'sign-in', 'recovery', 'updates', 'accessibility-kit']
+
+function placeOf({ moduleId }: { moduleId: string }): number {
+  const place = SLOWEST.indexOf(basename(moduleId, '.e2e.ts'))
+  return place < 0 ? SLOWEST.length : place
+}
+
+class SlowestFirst extends BaseSequencer {
+  override async sort(files: Parameters<BaseSequencer['sort']>[0]) {
+    return (await super.sort(files)).sort((a, b) => placeOf(a) - placeOf(b))
+  }
+}
 
 /** The mode names the suite: `e2e`, `look` or `bench`, which is also how its files end. */
 export default defineConfig(({ mode }) => ({
@@ -14,8 +33,9 @@ export default defineConfig(({ mode }) => ({
   test: {
     include: [`e2e/**/*.${mode}.ts`],
     setupFiles: ['e2e/support/setup.ts'],
-    maxWorkers: mode === 'bench' ? 1 : Math.ceil(availableParallelism() / CORES_PER_FILE),
-    testTimeout: mode === 'e2e' ? 60_000 : 300_000,
+    maxWorkers: mode === 'bench' ? 1 : Math.ceil(availableParallelism() / CORES_PER_FILE) + WAITING_WORKERS,
+    sequence: { sequencer: SlowestFirst },
+    testTimeout: mode === 'e2e' ? 120_000 : 300_000,
     hookTimeout: 60_000,
     disableConsoleIntercept: mode === 'bench',
   },

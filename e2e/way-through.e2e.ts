@@ -93,4 +93,4 @@ test('two people sign up, become friends and talk, and after a restart it is all
   for (const { page } of [ada, bea]) await expect(messagesOnScreen(page)).toHaveText(said)
   await expect(ada.page.getByRole('button', { name: '👍 reaction, 2' })).toBeVisible()
   await expect(messageList(ada.page).getByText('1 new message')).toBeVisible()
-}, 120_000)
+})

@@ -55,6 +55,7 @@ test('where verification is asked for, only the newest link in the mailbox opens
   await post('/auth/request-verify', credentials)
 
   const mailbox = await (await fetch(`${service.httpUrl}/mailbox`)).text()
+  expect(mailbox).toContain('&#60;b&#62;@example.com')
   expect(mailbox).not.toContain('<b>')
   const [newest = '', older = ''] = [...mailbox.matchAll(/href="([^"]+)"/g)].map((match) => match[1])
   expect((await fetch(older)).status).toBe(410)

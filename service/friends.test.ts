@@ -91,3 +91,14 @@ test('a handle changes once in thirty days, never to someone else’s, and frien
   clock.advance(30 * DAY_MS)
   expect(await rename('Addie')).toMatchObject([{ self: { username: 'Addie#0042' } }])
 })
+
+test('a report is kept in its sender’s own name, once for each person, and the reported hears nothing', async () => {
+  const { service, ada, ben, eve, device, clock } = await scene()
+  const [reported, reporter] = [await device(ada), await device(eve)]
+  reporter.send({ type: 'report-user', userId: ada.id, reason: 'first' })
+  reporter.sendRaw({ type: 'report-user', userId: ada.id, reason: 'spam', byUserId: ben.id })
+  reporter.send({ type: 'report-user', userId: 'nobody', reason: 'spam' })
+  await reporter.take()
+  expect(service.userReports()).toEqual([{ byUserId: eve.id, userId: ada.id, reason: 'spam', at: clock.now() }])
+  expect(await reported.take()).toEqual([])
+})

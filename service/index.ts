@@ -5,7 +5,7 @@ import { type CoreOptions, createCore } from './create.ts'
 import { type Controls, createControls } from './testing/controls.ts'
 import { type Faults, withFaults } from './testing/faults.ts'
 
-export type { Link, Wire } from './core/gateway.ts'
+export type { Link } from './core/gateway.ts'
 export type { TestAccount } from './testing/controls.ts'
 
 export interface MemoryService extends Controls {

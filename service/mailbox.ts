@@ -5,7 +5,7 @@ import { get } from './core/http.ts'
 import { escapeHtml, page } from './core/page.ts'
 import { dropOldest, transientTable } from './core/store.ts'
 
-export interface Mail {
+interface Mail {
   to: string
   subject: string
   link: string

@@ -15,6 +15,11 @@ export function publishFile(ctx: Context, name: string, content: Reply['body']):
   files(ctx).set(FEED_PATH + encodeURIComponent(name), content)
 }
 
+/** To every socket: a client that isn't signed in, or was refused as too old, needs the news most. */
+export function announceUpdate(ctx: Context, version: string): void {
+  for (const peer of ctx.peers) peer.send({ type: 'update-available', version })
+}
+
 export function publishAndroidApp(ctx: Context, versionName: string, apk: Uint8Array): void {
   const path = `${ANDROID_PATH}${encodeURIComponent(`palvorin-${versionName}.apk`)}`
   files(ctx).set(path, apk)

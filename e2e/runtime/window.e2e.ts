@@ -1,13 +1,11 @@
 import { beforeAll, test } from 'vitest'
-import { type Client, expect } from '../support/index.ts'
+import { type Client, expect, mainWindow } from '../support/index.ts'
 import { expectNote, invoke, notes, startFixture } from './fixture.ts'
 
 let client: Client
 beforeAll(async () => {
   client = await startFixture({ colorScheme: 'dark' })
 })
-
-const mainWindow = async () => (await client.desk.record()).windows[0]
 
 test('the page has the size and the colour scheme of its window', async () => {
   const seen = () =>
@@ -82,11 +80,11 @@ test('a notification is clicked, a dialog answered and the screen locked', async
 
 test('a window whose closing is refused lives on, hidden and without the focus', async () => {
   expect(await client.desk.closeWindow()).toBe(false)
-  expect(await mainWindow()).toMatchObject({ visible: false, focused: false })
+  expect(await mainWindow(client)).toMatchObject({ visible: false, focused: false })
   await expect.poll(() => client.page.evaluate(() => document.hasFocus())).toBe(false)
 
   await client.desk.focusWindow()
-  expect(await mainWindow()).toMatchObject({ visible: true, focused: true, loads: 1 })
+  expect(await mainWindow(client)).toMatchObject({ visible: true, focused: true, loads: 1 })
 })
 
 test('a crashed page is reported, and has its bridge again after the reload', async () => {

@@ -4,17 +4,17 @@ import type { Clock } from '../../shared/clock.ts'
 import type { GatewaySocket, OpenSocket, SocketEvents } from '../../src/gateway/socket.ts'
 import type { Dice } from './dice.ts'
 
-export interface Weather {
+interface Weather {
   maxDelayMs: number
   /** The share of frames that arrive twice. */
   repeats: number
   offline: boolean
 }
 
-export const FAIR: Weather = { maxDelayMs: 30, repeats: 0, offline: false }
+const FAIR: Weather = { maxDelayMs: 30, repeats: 0, offline: false }
 
 /** Who listens in on the line. */
-export interface Tap {
+interface Tap {
   /** The client has handed the text to a socket. */
   onWritten(text: string): void
   /** The service has; the answer is called once the client has handled it. */

@@ -28,3 +28,12 @@ export async function barriersOn(page: Page): Promise<string[]> {
   await page.emulateMedia({ reducedMotion: null })
   return found
 }
+
+/** Collects over a whole test, so that one run tells everything. */
+export function audit() {
+  const barriers: string[] = []
+  const examine = async (page: Page, screen: string) => {
+    barriers.push(...(await barriersOn(page)).map((barrier) => `${screen}, ${barrier}`))
+  }
+  return { barriers, examine }
+}

@@ -13,6 +13,10 @@ export function readSealed<Content>({ userData }: Client, name: string): Content
   return JSON.parse(unseal(key, Buffer.from(data, 'base64')))
 }
 
+export const storedToken = (client: Client) => readSealed<{ token: string }>(client, 'session.json').token
+
+export const logOf = ({ userData }: Client) => readFileSync(join(userData, 'logs/palvorin.log'), 'utf8')
+
 /** Base64 spells the same bytes in three ways, by where they begin; the characters at both ends depend on neighbours. */
 const base64Spellings = (bytes: Buffer) =>
   [0, 1, 2].flatMap((skipped) => {

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright'
 import { openConversation } from './friends.ts'
-import { startService } from './service.ts'
+import { newFriendOf, startService } from './service.ts'
 import { startSignedIn } from './sign-in.ts'
 
 export const reconnectingBanner = (page: Page) => page.getByText(/^Reconnecting…/)
@@ -11,8 +11,8 @@ export const waitingRows = (page: Page) => page.locator('article.pending')
 /** Two friends on a service of their own. A client of theirs starts with their conversation open, and still empty. */
 export async function adaAndBea() {
   const service = await startService()
-  const [ada, bea] = [service.createAccount('Ada'), service.createAccount('Bea')]
-  service.makeFriends(ada.id, bea.id)
+  const ada = service.createAccount('Ada')
+  const bea = newFriendOf(service, ada, 'Bea')
 
   async function startTalking(account: typeof ada, friendName: string) {
     const client = await startSignedIn(service, account)

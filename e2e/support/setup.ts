@@ -1,5 +1,6 @@
 import { afterAll, beforeEach } from 'vitest'
 import { openScope, testimonies } from './lifetime.ts'
+import { healServices } from './service.ts'
 
 afterAll(openScope())
 
@@ -7,6 +8,6 @@ beforeEach(({ task }) => {
   const closeScope = openScope()
   return () => {
     if (task.result?.state === 'fail') for (const testimony of testimonies()) console.error(testimony)
-    return closeScope()
+    return closeScope().finally(healServices)
   }
 })

@@ -1,7 +1,9 @@
 import type { Page } from 'playwright'
 import type { Service, TestAccount } from '../../service/index.ts'
 import { type Client, type ClientOptions, startClient } from './client.ts'
+import { answer } from './controls.ts'
 import { expect } from './expect.ts'
+import { startService } from './service.ts'
 
 type Credentials = Pick<TestAccount, 'email' | 'password'>
 
@@ -13,6 +15,8 @@ export const signInForm = (page: Page) => page.getByRole('form', { name: 'Welcom
 export const emailField = (page: Page) => page.getByRole('textbox', { name: 'Email' })
 
 export const passwordField = (page: Page) => page.getByLabel('Password', { exact: true }).and(page.locator('input'))
+
+export const rememberBox = (page: Page) => page.getByRole('checkbox', { name: 'Keep me signed in on this device' })
 
 /** Sends the sign-in form, whatever comes of it. */
 export async function submitSignIn(page: Page, { email, password }: Credentials) {
@@ -55,7 +59,7 @@ export async function signUp(page: Page, service: Service, displayName: string):
 export async function signOut(page: Page) {
   await accountButton(page).click()
   await page.getByRole('menuitem', { name: 'Sign out' }).click()
-  await page.locator('[aria-modal]').getByRole('button', { name: 'Sign out' }).click()
+  await answer(page, 'Sign out')
   await expect(signInForm(page)).toBeVisible()
 }
 
@@ -66,4 +70,19 @@ export async function startSignedIn(service: Service, account: TestAccount, opti
   await signIn(client.page, account)
   await expect.poll(() => service.sessions(account.id).every(({ id, online }) => online || earlier.has(id))).toBe(true)
   return client
+}
+
+/** Ada at the sign-in screen, on a service of her own. */
+export async function adaSignedOut(options?: ClientOptions) {
+  const service = await startService()
+  const client = await startClient({ service, ...options })
+  return { service, client, page: client.page, ada: service.createAccount('Ada') }
+}
+
+/** Ada at her home, on a service of her own. */
+export async function adaSignedIn() {
+  const service = await startService()
+  const ada = service.createAccount('Ada')
+  const client = await startSignedIn(service, ada)
+  return { service, client, page: client.page, ada }
 }

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright'
+import type { Locator, Page } from 'playwright'
 import { expect } from './expect.ts'
 
 /** The words that `postMany` writes, both ends included. */
@@ -20,6 +20,9 @@ export const messageRow = (page: Page, words: string) =>
   messageList(page)
     .getByRole('article')
     .filter({ has: page.locator('.md-content').getByText(words, { exact: true }) })
+
+/** The line of a reply that leads to what it answers. */
+export const replyLine = (within: Page | Locator) => within.getByTitle('Jump to the original message')
 
 /** Into the open conversation, until its row is there: sent, or still waiting. */
 export async function writeMessage(page: Page, words: string) {

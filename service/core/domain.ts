@@ -15,7 +15,7 @@ export interface Domain {
   farewell?(ctx: Context, caller: Caller): void
 }
 
-export interface FrameHandler {
+interface FrameHandler {
   type: string
   take(ctx: Context, peer: Peer, frame: unknown): 'handled' | 'malformed' | 'not signed in'
 }

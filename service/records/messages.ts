@@ -26,7 +26,7 @@ export interface MessageLog {
   lastTs: number
 }
 
-export interface Page {
+interface Page {
   messages: Message[]
   hasMore: boolean
   hasMoreNewer: boolean

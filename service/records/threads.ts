@@ -15,7 +15,7 @@ interface Side {
   receipt?: { readUpTo: number; readAt: number }
 }
 
-export interface Thread extends MessageLog {
+interface Thread extends MessageLog {
   openedAt: number
   sides: [Side, Side]
 }

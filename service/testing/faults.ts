@@ -17,10 +17,10 @@ import {
   type Who,
 } from './line.ts'
 
-export type Heal = () => void
+type Heal = () => void
 
 /** Which frames a fault touches. Unless told otherwise: every frame on its way to any client. */
-export interface FrameMatch {
+interface FrameMatch {
   who?: Who
   type?: string
   toward?: 'client' | 'service'

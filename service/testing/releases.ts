@@ -3,7 +3,7 @@ import { stringify } from 'yaml'
 import { MANIFEST_FILE, type SignedManifest } from '../../shared/update-manifest.ts'
 import { signRelease } from '../../shared/update-signing.ts'
 import type { Context } from '../core/context.ts'
-import { publishAndroidApp, publishFile } from '../updates.ts'
+import { announceUpdate, publishAndroidApp, publishFile } from '../updates.ts'
 
 export interface TestRelease {
   version: string
@@ -24,5 +24,6 @@ export const publishing = (ctx: Context) => ({
     publishFile(ctx, file, swapped)
     publishFile(ctx, MANIFEST_FILE, stringify({ ...manifest, ...forged }))
   },
+  announceUpdate: (version: string) => announceUpdate(ctx, version),
   publishAndroidApp: (versionName: string, apk: Uint8Array) => publishAndroidApp(ctx, versionName, apk),
 })
