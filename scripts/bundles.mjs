@@ -10,12 +10,12 @@ const BUNDLES = {
   page: {
     // Vite's lock refuses any second build of the project, wherever it writes; ours is for each folder, and waits.
     command: () => [...tool('vite'), 'build', '--logLevel', 'warn', '--bypass-lock'],
-    reads: ['src', 'popout', 'public', 'resources', 'shared', 'bridge', 'index.html', 'vite.config.ts'],
+    reads: ['src', 'popout', 'resources', 'shared', 'bridge', 'index.html', 'vite.config.ts'],
   },
   // With the bridge script and the local service.
   main: {
     command: () => [...tool('rolldown'), '--config', 'rolldown.config.ts'],
-    reads: ['main', 'bridge', 'service', 'native', 'shared', 'rolldown.config.ts'],
+    reads: ['main', 'bridge', 'service', 'shared', 'rolldown.config.ts'],
   },
   runtime: {
     command: () => [...tool('rolldown'), '--config', 'runtime/rolldown.config.ts'],

@@ -1,7 +1,11 @@
-const graphemes = new Intl.Segmenter(undefined, { granularity: 'grapheme' })
+// Made at first use: loading the language data costs the start some 20 ms.
+let graphemes: Intl.Segmenter | undefined
 
 /** The first character as a reader sees it: a letter with its accents, a whole flag, a whole family of emoji. */
-export const firstCluster = (text: string): string => graphemes.segment(text).containing(0)?.segment ?? ''
+export function firstCluster(text: string): string {
+  graphemes ??= new Intl.Segmenter(undefined, { granularity: 'grapheme' })
+  return graphemes.segment(text).containing(0)?.segment ?? ''
+}
 
 export const avatarInitial = (name: string): string => firstCluster(name.trim()).toUpperCase() || '?'
 

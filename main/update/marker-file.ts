@@ -5,8 +5,6 @@ import { isRecord, parseJson } from '../../shared/json.ts'
 import { log } from '../log.ts'
 import { OWNER_ONLY } from '../state-file.ts'
 
-export type MarkerFile = ReturnType<typeof markerFile>
-
 /**
  * A small note from one run to the next. Written at once and in place, since the program is about to quit: a torn
  * one reads as none. Nothing here throws.

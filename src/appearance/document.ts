@@ -1,8 +1,7 @@
 // The look is a few attributes and style variables on the root element, which the stylesheets read.
-import { type ChatAppearance, type Density, loadAppearance, type Theme } from '../prefs/index.ts'
+import { type ChatAppearance, type Density, loadAppearance } from '../prefs/index.ts'
 import { avatarGrad } from '../ui/identity/index.ts'
-
-export const LIGHT_QUERY = '(prefers-color-scheme: light)'
+import { applyTheme } from './theme.ts'
 
 /** The gap above a cluster of messages; "normal" leaves it to the overall density. */
 const DENSITY_GAP = { tight: '6px', normal: null, roomy: '22px' } as const
@@ -16,18 +15,6 @@ export function applyVar(name: string, value: string | null): void {
 function applyAttribute(name: string, value: string | false): void {
   if (value) document.documentElement.setAttribute(name, value)
   else document.documentElement.removeAttribute(name)
-}
-
-function resolve(theme: Theme): 'dark' | 'light' {
-  if (theme !== 'system') return theme
-  return matchMedia(LIGHT_QUERY).matches ? 'light' : 'dark'
-}
-
-export function applyTheme(theme: Theme): void {
-  applyAttribute('data-theme', resolve(theme))
-  // The main process opens the next window in this colour, before there is a page to draw.
-  const ground = getComputedStyle(document.documentElement).getPropertyValue('--ground').trim()
-  document.querySelector('meta[name="theme-color"]')?.setAttribute('content', ground)
 }
 
 export const applyDensity = (density: Density) => applyAttribute('data-density', density === 'compact' && density)

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef } from 'react'
 import { type Density, loadAppearance, saveAppearance, type Theme, useStored } from '../prefs/index.ts'
-import { applyDensity, applyTheme, LIGHT_QUERY } from './document.ts'
+import { applyDensity } from './document.ts'
+import { applyTheme, LIGHT_QUERY } from './theme.ts'
 
 export type ThemeApi = ReturnType<typeof useTheme>
 

@@ -1,6 +1,6 @@
 export type { Place } from './places.ts'
 export { type CallForeground, type Navigations, useCallForeground } from './use-call-foreground.ts'
-export { type ConversationSelection, useConversationSelection } from './use-conversation-selection.ts'
+export { useConversationSelection } from './use-conversation-selection.ts'
 export { useDmReadSync } from './use-dm-read-sync.ts'
 export { useNotificationNav } from './use-notification-nav.ts'
 export { useOpenConversations } from './use-open-conversations.ts'

@@ -24,8 +24,6 @@ interface Selectors {
 
 export type SelectionNav = Selectors & World & { place: Place }
 
-export type ConversationSelection = ReturnType<typeof useConversationSelection>
-
 /** What the home screen shows. It starts on the friends page, and returns there when what it names disappears. */
 export function useConversationSelection({ gateway, openConvos }: SelectionOptions) {
   const { friends, groups, communities } = gateway

@@ -21,8 +21,6 @@ export const AVATAR_PRESETS = [
   preset('slate', 'Slate'),
 ] as const
 
-export type AvatarPresetId = (typeof AVATAR_PRESETS)[number]['id']
-
 const [AUTO] = AVATAR_PRESETS
 const presetOf = (id: string | null | undefined) => AVATAR_PRESETS.find((known) => known.id === id) ?? AUTO
 

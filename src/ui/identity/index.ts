@@ -2,7 +2,6 @@ export { activeCustomStatus, customStatusLabel } from '../../../shared/custom-st
 export { Avatar } from './Avatar.tsx'
 export {
   AVATAR_PRESETS,
-  type AvatarPresetId,
   autoAvatarGrad,
   avatarGrad,
   resolveAvatarGrad,
