@@ -1,5 +1,6 @@
 // Who is around. It follows from a person's open connections; only the time last seen is stored.
 
+import { MAX_TIMER_MS } from '../shared/clock.ts'
 import { activeCustomStatus } from '../shared/custom-status.ts'
 import type { AdvertisedPresence, Presence } from '../shared/frames/index.ts'
 import { oneOf, optional, time } from './core/check.ts'
@@ -12,7 +13,6 @@ import { related } from './records/relations.ts'
 /** Of a person's connections, the one whose status comes first here speaks for all. */
 const PRECEDENCE = ['busy', 'online', 'away'] as const
 const PHONES = ['android', 'ios']
-const MAX_TIMER_MS = 2 ** 31 - 1
 
 /** A connection that has said nothing is online. */
 const advertised = new WeakMap<Caller, { status: AdvertisedPresence; cancelEnd?: () => void }>()

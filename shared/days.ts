@@ -1,6 +1,6 @@
 // Days as this device's clock and language have them.
 
-const DAY_MS = 86_400_000
+export const DAY_MS = 86_400_000
 
 export const twoDigits = (value: number) => String(value).padStart(2, '0')
 

@@ -1,5 +1,4 @@
 export { ConversationsContext, useConversationsApi } from './context.ts'
-export { createConversationSync } from './conversation-sync.ts'
 export { ConversationsRail } from './rail/ConversationsRail.tsx'
 export type { ConversationSyncOptions, ConversationsApi, MuteSink } from './types.ts'
 export { useConversationSync } from './use-conversation-sync.ts'

@@ -1,4 +1,3 @@
 export { DmsContext, useDmsApi } from './context.ts'
-export { createDmSync } from './dm-sync.ts'
 export type { DmSyncOptions, DmsApi, DmsState } from './types.ts'
 export { useDmSync } from './use-dm-sync.ts'

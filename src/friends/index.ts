@@ -1,6 +1,5 @@
 export { handleKey, parseHandle } from '../../shared/handles.ts'
 export { BlockedIdsContext, FriendsContext, useBlockedIds, useFriendsApi } from './context.ts'
-export { createFriendSync } from './friend-sync.ts'
 export { blockedIdsOf, NO_BLOCKED } from './lists.ts'
 export { FriendsPage } from './page/FriendsPage.tsx'
 export { FriendAvatar } from './people/FriendAvatar.tsx'

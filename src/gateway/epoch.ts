@@ -1,3 +1,4 @@
+import { MAX_TIMER_MS } from '../../shared/clock.ts'
 import type { IceServer, ServerFeatures, ServerFrame, ServerFrameOf } from '../../shared/frames/index.ts'
 import type { OutboxEntry } from '../../shared/outbox.ts'
 import type { GatewayChannel } from './channel.ts'
@@ -11,7 +12,6 @@ import type { GatewayEnvironment } from './socket.ts'
 
 const TOKEN_RETRY_MS = 2000
 const TURN_RENEWAL_SHARE = 0.8 // of the credentials' lifetime
-const MAX_TIMER_MS = 2 ** 31 - 1 // a longer timer would fire at once
 
 /** The connection that an epoch works for. */
 export interface EpochOwner {

@@ -1,7 +1,6 @@
 import { useEffect, useMemo } from 'react'
+import { DAY_MS } from '../../shared/days.ts'
 import { loadMediaPrefs, type MediaRetentionPick, saveMediaPrefs, useStored } from '../prefs/index.ts'
-
-const DAY_MS = 86_400_000
 
 export type MediaPrefsApi = ReturnType<typeof useMediaPrefs>
 
