@@ -1,3 +1,4 @@
+import { MAX_TIMER_MS } from '../../../shared/clock.ts'
 export type ToastKind = 'info' | 'success' | 'warn' | 'error'
 
 export interface ToastOptions {
@@ -28,10 +29,8 @@ export type Toasts = readonly Toast[]
 
 const MAX_TOASTS = 5
 const KIND_DURATION = { info: 3500, success: 3500, warn: 7000, error: 0 } as const satisfies Record<ToastKind, number>
-const LONGEST_TIMER_MS = 2 ** 31 - 1 // a longer timer fires at once
 
-export const durationOf = ({ duration, kind }: Toast): number =>
-  Math.min(duration ?? KIND_DURATION[kind], LONGEST_TIMER_MS)
+export const durationOf = ({ duration, kind }: Toast): number => Math.min(duration ?? KIND_DURATION[kind], MAX_TIMER_MS)
 
 export const belongsToAccount = ({ ofAccount, action, onClick, onClose }: Toast): boolean =>
   ofAccount ?? Boolean(action ?? onClick ?? onClose)
