@@ -1,25 +1,8 @@
 import { beforeAll, beforeEach, test } from 'vitest'
-import type { Service, TestAccount } from '../service/index.ts'
-import { SK } from '../src/prefs/keys.ts'
-import type { NotificationPrefs } from '../src/prefs/notifications.ts'
-import {
-  bridgeIsDrained,
-  type Client,
-  conversationRow,
-  expect,
-  friendsEntry,
-  goToAnotherProgram,
-  mainWindow,
-  messageList,
-  openConversation,
-  signIn,
-  signInForm,
-  signOut,
-  startService,
-  startSignedIn,
-  toasts,
-  unreadFrom,
-} from './support/index.ts'
+import { type Service, type TestAccount } from '../service/index.ts'
+import { SK } from '../src/ground/prefs/keys.ts'
+import { type NotificationPrefs } from '../src/ground/prefs/notifications.ts'
+import { bridgeIsDrained, type Client, conversationRow, expect, friendsEntry, goToAnotherProgram, mainWindow, messageList, openConversation, signIn, signInForm, signOut, startService, startSignedIn, toasts, unreadFrom } from './support/index.ts'
 
 const MESSAGE_CHIME = [660, 880]
 

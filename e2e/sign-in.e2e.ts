@@ -1,25 +1,7 @@
 import type { Locator, Page } from 'playwright'
 import { test } from 'vitest'
-import { SK } from '../src/prefs/keys.ts'
-import {
-  accountButton,
-  adaSignedIn,
-  adaSignedOut,
-  button,
-  emailField,
-  expect,
-  goToAnotherProgram,
-  mainWindow,
-  passwordField,
-  rememberBox,
-  signIn,
-  signInForm,
-  signOut,
-  signUp,
-  startService,
-  submitSignIn,
-  welcome,
-} from './support/index.ts'
+import { SK } from '../src/ground/prefs/keys.ts'
+import { accountButton, adaSignedIn, adaSignedOut, button, emailField, expect, goToAnotherProgram, mainWindow, passwordField, rememberBox, signIn, signInForm, signOut, signUp, startService, submitSignIn, welcome } from './support/index.ts'
 
 const alert = (page: Page) => signInForm(page).getByRole('alert')
 

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 
 const ROOT = join(import.meta.dirname, '..')
 
-/** What each room may import beside itself. */
+/** What each top-level folder may import beside itself. */
 const MAY_USE: Record<string, readonly string[]> = {
   shared: [],
   runtime: [],
@@ -13,11 +13,22 @@ const MAY_USE: Record<string, readonly string[]> = {
   service: ['shared/'],
   main: ['shared/', 'bridge/', 'resources/'],
   src: ['shared/'],
-  popout: ['shared/', 'src/ui/', 'src/design/'],
+  popout: ['shared/', 'src/ground/ui/', 'src/ground/design/'],
 }
 
-/** The page's ground: these know no domain. All but `prefs` are imported file by file. */
-const GROUND = ['state', 'design', 'prefs', 'ui', 'gateway', 'chat']
+/** The page's rooms, lowest first. A room imports only rooms that stand before it, types included. */
+const FLOORS = {
+  ground: 'state design prefs gateway ui chat',
+  domains: `update diagnostics behavior keybinds appearance logins search friends dms groups communities conversations
+    emoji markup drafts commands long-text media secret ai session account time calendar notifications navigation calls`,
+  widgets: 'emoji people attachments composer context-menu forwarding messages events calls thread settings-frame',
+  screens: 'time calendar community-settings settings secret friends search rail chats call community sign-in',
+}
+
+const ORDER = [
+  ...Object.entries(FLOORS).flatMap(([floor, rooms]) => rooms.split(/\s+/).map((room) => `${floor}/${room}`)),
+  'app',
+]
 
 interface Import {
   from: string
@@ -27,55 +38,54 @@ interface Import {
 
 const IMPORT = /^(?:import|export) (type )?(?:[^'=]*? from )?'(\.[^'?]*)[^']*'|\bimport\('(\.[^']*)'\)/gm
 
-const importsOf = (from: string): Import[] =>
-  [...readFileSync(join(ROOT, from), 'utf8').matchAll(IMPORT)].map(([, type, named, lazy]) => ({
+const importsIn = (from: string, source: string): Import[] =>
+  [...source.matchAll(IMPORT)].map(([, type, named, lazy]) => ({
     from,
     to: posix.join(posix.dirname(from), named ?? lazy ?? ''),
     typeOnly: type !== undefined,
   }))
 
-const imports = Object.keys(MAY_USE)
-  .flatMap((room) => readdirSync(join(ROOT, room), { recursive: true, encoding: 'utf8' }).map((f) => `${room}/${f}`))
+const files = Object.keys(MAY_USE)
+  .flatMap((top) => readdirSync(join(ROOT, top), { recursive: true, encoding: 'utf8' }).map((f) => `${top}/${f}`))
   .map((file) => file.replaceAll('\\', '/'))
   .filter((file) => /\.tsx?$/.test(file) && !/\.test\.|\/test-|\/testing\//.test(file))
-  .flatMap(importsOf)
+const imports = files.flatMap((file) => importsIn(file, readFileSync(join(ROOT, file), 'utf8')))
 
-const roomOf = (file: string) => file.split('/')[0] ?? ''
-const domainOf = (file: string) => /^src\/([^/]+)\//.exec(file)?.[1]
-const betweenDomains = imports.filter(
-  ({ from, to }) => domainOf(from) && domainOf(to) && domainOf(from) !== domainOf(to),
-)
+const topOf = (file: string) => file.split('/')[0] ?? ''
+const roomOf = (file: string) => /^src\/(app|[^/]+\/[^/]+)\//.exec(file)?.[1]
+const crossesRooms = ({ from, to }: Import) => roomOf(from) && roomOf(to) && roomOf(from) !== roomOf(to)
+const placeOf = (file: string) => ORDER.indexOf(roomOf(file) ?? '')
+const pointsUpward = (one: Import) => crossesRooms(one) && placeOf(one.to) > placeOf(one.from)
 const told = (list: Import[]) => list.map(({ from, to }) => `${from} → ${to}`)
 
-test('a room imports only the rooms it may use, and the page only the types of the bridge', () => {
+test('a top-level folder imports only those it may use, and the page only the types of the bridge', () => {
   const allowed = ({ from, to, typeOnly }: Import) =>
-    roomOf(from) === roomOf(to) ||
-    MAY_USE[roomOf(from)]?.some((room) => to.startsWith(room)) ||
-    (roomOf(from) === 'src' && roomOf(to) === 'bridge' && typeOnly)
+    topOf(from) === topOf(to) ||
+    MAY_USE[topOf(from)]?.some((folder) => to.startsWith(folder)) ||
+    (topOf(from) === 'src' && topOf(to) === 'bridge' && typeOnly)
   expect(imports.length).toBeGreaterThan(0)
   expect(told(imports.filter((one) => !allowed(one)))).toEqual([])
 })
 
-test('the ground knows no domain, and no domain knows the root', () => {
-  const isGround = (file: string) => GROUND.includes(domainOf(file) ?? '')
-  const upward = ({ from, to }: Import) => domainOf(to) === 'app' || (isGround(from) && !isGround(to))
-  expect(told(betweenDomains.filter(upward))).toEqual([])
+test('every file of the page stands in a room of the order', () => {
+  expect(files.filter((file) => /^src\/.*\//.test(file) && placeOf(file) < 0)).toEqual([])
 })
 
-test('a domain is entered by its index', () => {
-  const isOpen = (file: string) => /^src\/(state|design|gateway|chat)\/|^src\/(ui\/)?[^/]+\/index\.ts$/.test(file)
-  expect(told(betweenDomains.filter(({ to }) => !isOpen(to)))).toEqual([])
+test('a room imports only rooms that stand before it', () => {
+  expect(told(imports.filter(pointsUpward))).toEqual([])
 })
 
-test('no domains need each other in a circle', () => {
-  const edges = betweenDomains.filter(({ typeOnly }) => !typeOnly)
-  const needs = (domain: string) => new Set(edges.filter((e) => domainOf(e.from) === domain).map((e) => domainOf(e.to)))
-  const sound = new Set<string>()
-  const visit = (domain: string, way: string[]) => {
-    expect(way, [...way, domain].join(' → ')).not.toContain(domain)
-    if (sound.has(domain)) return
-    for (const next of needs(domain)) if (next) visit(next, [...way, domain])
-    sound.add(domain)
-  }
-  visit('app', [])
+test.each([
+  "import { useDmsApi } from '../dms/index.ts'",
+  "import type {\n  DmsApi,\n} from '../dms/index.ts'",
+  "export * from '../../widgets/people/index.ts'",
+  "const Page = lazy(() => import('../../screens/friends/index.ts'))",
+])('an import against the order is found: %s', (source) => {
+  expect(importsIn('src/domains/friends/lists.ts', source).filter(pointsUpward)).toHaveLength(1)
+})
+
+test('a room is entered by its index, but for the ground rooms that have none', () => {
+  const isOpen = (file: string) =>
+    /^src\/ground\/(state|design|gateway|chat)\/|^src\/(ground\/ui|[^/]+)\/[^/]+\/index\.ts$/.test(file)
+  expect(told(imports.filter((one) => crossesRooms(one) && !isOpen(one.to)))).toEqual([])
 })

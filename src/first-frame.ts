@@ -1,5 +1,5 @@
 // All that the first paint waits for: the window shows in the person's theme while the program is still being read.
-import { applyTheme } from './appearance/theme.ts'
-import { loadAppearance } from './prefs/appearance.ts'
+import { applyTheme } from './domains/appearance/index.ts'
+import { loadAppearance } from './ground/prefs/appearance.ts'
 
 applyTheme(loadAppearance().theme)

@@ -1,14 +1,14 @@
-import './design/index.css'
+import './ground/design/index.css'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { App } from './app/App.tsx'
-import { applyStoredAppearance } from './appearance/index.ts'
-import { AppContextMenuProvider } from './context-menu/index.ts'
-import { installCrashReporter } from './diagnostics/index.ts'
-import { ForwardProvider } from './forwarding/index.ts'
-import { LinkMenuProvider } from './messages/index.ts'
-import { ConfirmProvider, ToastProvider } from './ui/feedback/index.ts'
-import { ErrorBoundary } from './ui/panes/index.ts'
+import { applyStoredAppearance } from './domains/appearance/index.ts'
+import { installCrashReporter } from './domains/diagnostics/index.ts'
+import { ConfirmProvider, ToastProvider } from './ground/ui/feedback/index.ts'
+import { ErrorBoundary } from './ground/ui/panes/index.ts'
+import { AppContextMenuProvider } from './widgets/context-menu/index.ts'
+import { ForwardProvider } from './widgets/forwarding/index.ts'
+import { LinkMenuProvider } from './widgets/messages/index.ts'
 
 installCrashReporter()
 applyStoredAppearance()

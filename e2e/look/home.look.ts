@@ -4,7 +4,7 @@ import type { Service } from '../../service/index.ts'
 import { helloWith, openClient } from '../../service/testing/client.ts'
 import { systemClock } from '../../shared/clock.ts'
 import type { ClientFrame } from '../../shared/frames/index.ts'
-import { SK } from '../../src/prefs/index.ts'
+import { SK } from '../../src/ground/prefs/index.ts'
 import {
   atEnd,
   composer,

@@ -1,5 +1,5 @@
 import { test } from 'vitest'
-import { type ChatAppearance, SK } from '../../src/prefs/index.ts'
+import { type ChatAppearance, SK } from '../../src/ground/prefs/index.ts'
 import {
   composer,
   conversationRow,

@@ -2,14 +2,14 @@
 import type { Clock } from '../../shared/clock.ts'
 import type { OutboxEntry } from '../../shared/outbox.ts'
 import { JOIN_TOKEN } from '../../shared/server.ts'
-import type { Messages } from '../../src/chat/history.ts'
-import { createConversationSync } from '../../src/conversations/conversation-sync.ts'
-import { createDmSync } from '../../src/dms/dm-sync.ts'
-import { createFriendSync } from '../../src/friends/friend-sync.ts'
-import { createGatewayChannel } from '../../src/gateway/channel.ts'
-import { createGatewayConnection } from '../../src/gateway/connection.ts'
-import type { ConnectionHost } from '../../src/gateway/connection-host.ts'
-import type { OpenSocket } from '../../src/gateway/socket.ts'
+import { createConversationSync } from '../../src/domains/conversations/conversation-sync.ts'
+import { createDmSync } from '../../src/domains/dms/dm-sync.ts'
+import { createFriendSync } from '../../src/domains/friends/friend-sync.ts'
+import type { Messages } from '../../src/ground/chat/history.ts'
+import { createGatewayChannel } from '../../src/ground/gateway/channel.ts'
+import { createGatewayConnection } from '../../src/ground/gateway/connection.ts'
+import type { ConnectionHost } from '../../src/ground/gateway/connection-host.ts'
+import type { OpenSocket } from '../../src/ground/gateway/socket.ts'
 
 interface ClientOptions {
   clock: Clock

@@ -1,7 +1,7 @@
 // One device's way to the service. Frames on a socket never overtake each other; all else may happen to them.
 import type { Link, MemoryService } from '../../service/index.ts'
 import type { Clock } from '../../shared/clock.ts'
-import type { GatewaySocket, OpenSocket, SocketEvents } from '../../src/gateway/socket.ts'
+import type { GatewaySocket, OpenSocket, SocketEvents } from '../../src/ground/gateway/socket.ts'
 import type { Dice } from './dice.ts'
 
 interface Weather {

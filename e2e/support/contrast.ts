@@ -1,7 +1,7 @@
 // axe gives up on gradients, washes and overlaps. Here the page is photographed without its letters,
 // and each text's colour is held against the pixels that really lie under it.
 import type { Page } from 'playwright'
-import { contrast, MIN_CONTRAST, over, type Rgb } from '../../src/design/test-contrast.ts'
+import { contrast, MIN_CONTRAST, over, type Rgb } from '../../src/ground/design/test-contrast.ts'
 
 interface Lettering {
   words: string

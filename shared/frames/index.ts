@@ -18,6 +18,7 @@ export type * from './groups.ts'
 export type * from './messages.ts'
 export type * from './session.ts'
 export type * from './sessions.ts'
+export type * from './time.ts'
 
 export type ClientFrame =
   | SessionClientFrame

@@ -5,13 +5,14 @@ import { type ComponentType, memo, type ReactNode } from 'react'
 import { beforeEach, expect, type Mock, test, vi } from 'vitest'
 import { CH } from '../../bridge/channels.ts'
 import type { FriendRecord, ServerFrame, UserRecord } from '../../shared/frames/index.ts'
-import type { CallScreen, CallSession, CallSessionOptions, CallsApi, IncomingCallModal } from '../calls/index.ts'
-import { type ProfileCard, type ReportModal, useProfileViewer } from '../friends/index.ts'
-import { testNetwork } from '../gateway/test-network.ts'
-import { isConversationMuted, MUTE_FOREVER, markOnboarded, SK, writeText } from '../prefs/index.ts'
-import { createStore, useStore } from '../state/store.ts'
+import type { CallSession, CallSessionOptions, CallsApi } from '../domains/calls/index.ts'
+import { testNetwork } from '../ground/gateway/test-network.ts'
+import { isConversationMuted, MUTE_FOREVER, markOnboarded, SK, writeText } from '../ground/prefs/index.ts'
+import { createStore, useStore } from '../ground/state/store.ts'
+import { ConfirmProvider, ToastProvider } from '../ground/ui/feedback/index.ts'
+import type { CallScreen, IncomingCallModal } from '../screens/call/index.ts'
 import { playMain } from '../test-bridge.ts'
-import { ConfirmProvider, ToastProvider } from '../ui/feedback/index.ts'
+import { type ProfileCard, type ReportModal, useProfileViewer } from '../widgets/people/index.ts'
 import { App } from './App.tsx'
 
 type PropsOf<Screen> = Screen extends ComponentType<infer Props> ? Props : never
@@ -27,34 +28,34 @@ let main = playMain()
 let call: CallSessionOptions['call']
 let calls = playCalls()
 
-vi.mock(import('../gateway/socket.ts'), () => ({
+vi.mock(import('../ground/gateway/socket.ts'), () => ({
   get SYSTEM_ENVIRONMENT() {
     return network
   },
 }))
-vi.mock(import('../gateway/desktop-adapter.ts'), async (real) => {
+vi.mock(import('../ground/gateway/desktop-adapter.ts'), async (real) => {
   const adapter = await real()
   return { ...adapter, desktopAdapter: { ...adapter.desktopAdapter, getSessionToken: async () => 'token' } }
 })
-vi.mock(import('../calls/session.ts'), () => ({
+vi.mock(import('../domains/calls/session.ts'), () => ({
   useCallSession(options: CallSessionOptions) {
     call = options.call
     return useStore(calls.session)
   },
 }))
-vi.mock(import('../calls/invites.ts'), async (real) => ({
+vi.mock(import('../domains/calls/invites.ts'), async (real) => ({
   ...(await real()),
   useCallInvites: () => ({ api: useStore(calls.invites), handle() {}, reset() {} }),
 }))
-vi.mock(import('../calls/screens.ts'), () => ({ CallScreen: PlayedCall, IncomingCallModal: PlayedRing }))
-vi.mock(import('../friends/people/profile-viewer.ts'), async (real) => ({
+vi.mock(import('../screens/call/screens.ts'), () => ({ CallScreen: PlayedCall, IncomingCallModal: PlayedRing }))
+vi.mock(import('../widgets/people/profile-viewer.ts'), async (real) => ({
   ...(await real()),
   ProfileCard: PlayedCard,
   ReportModal: PlayedReport,
 }))
-vi.mock('../shell/HomeMainHost.tsx', async (real) => counting('HomeMainHost', await real()))
-vi.mock('../shell/rail/CommunityRail.tsx', async (real) => counting('CommunityRail', await real()))
-vi.mock('../conversations/rail/ConversationsRail.tsx', async (real) => counting('ConversationsRail', await real()))
+vi.mock('./shell/HomeMainHost.tsx', async (real) => counting('HomeMainHost', await real()))
+vi.mock('../screens/rail/frame/CommunityRail.tsx', async (real) => counting('CommunityRail', await real()))
+vi.mock('../screens/rail/ConversationsRail.tsx', async (real) => counting('ConversationsRail', await real()))
 
 /** The module with that host noting each time the root gives it new props. */
 function counting(name: string, module: Record<string, ComponentType>) {

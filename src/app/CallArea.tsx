@@ -1,10 +1,11 @@
 import MicOff from 'lucide-react/icons/mic-off'
-import { CallScreen, type CallSession, callStageProps, callUnreadCount, controlLabels } from '../calls/index.ts'
-import { ControlBanner } from '../shell/index.ts'
-import { DmThreadHost, GroupThreadHost } from '../threads/index.ts'
-import { Banner, classNames } from '../ui/controls/index.ts'
-import { LazyIsland } from '../ui/panes/index.ts'
+import { type CallSession, callStageProps, callUnreadCount, controlLabels } from '../domains/calls/index.ts'
+import { Banner, classNames } from '../ground/ui/controls/index.ts'
+import { LazyIsland } from '../ground/ui/panes/index.ts'
+import { CallScreen } from '../screens/call/index.ts'
+import { DmThreadHost, GroupThreadHost } from '../screens/chats/index.ts'
 import styles from './CallArea.module.css'
+import { ControlBanner } from './shell/RemoteControl.tsx'
 import type { Root } from './use-root.ts'
 
 /** Stays mounted while the call is minimised, so that its media keeps flowing. */

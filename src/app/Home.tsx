@@ -1,11 +1,12 @@
 import type { UserRecord } from '../../shared/frames/index.ts'
-import { railCallFor } from '../calls/index.ts'
-import { CommunityMainHost, CommunitySidebarHost } from '../communities/index.ts'
-import { ConversationsRail } from '../conversations/index.ts'
-import { CommunityRail, HomeMainHost, HomeShell, RailColumn } from '../shell/index.ts'
-import { useStable } from '../state/latest.ts'
-import { ErrorBoundary } from '../ui/panes/index.ts'
+import { useStable } from '../ground/state/latest.ts'
+import { ErrorBoundary } from '../ground/ui/panes/index.ts'
+import { CommunityMainHost, CommunitySidebarHost } from '../screens/community/index.ts'
+import { CommunityRail, ConversationsRail, RailColumn } from '../screens/rail/index.ts'
+import { railCallFor } from '../widgets/calls/index.ts'
 import { CallArea } from './CallArea.tsx'
+import { HomeShell } from './shell/Frame.tsx'
+import { HomeMainHost } from './shell/HomeMainHost.tsx'
 import type { Root } from './use-root.ts'
 
 /** The rails and the main pane. The hosts are memoised, so all that they get here must keep its identity. */

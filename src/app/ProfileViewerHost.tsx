@@ -1,5 +1,8 @@
 import { type ReactNode, useMemo, useState } from 'react'
-import { useConversationMute } from '../chat/use-conversation-mute.ts'
+import { useFriendsApi } from '../domains/friends/index.ts'
+import type { Navigations } from '../domains/navigation/index.ts'
+import { useConversationMute } from '../ground/chat/use-conversation-mute.ts'
+import { LazyIsland } from '../ground/ui/panes/index.ts'
 import {
   type OnCall,
   ProfileCard,
@@ -7,10 +10,7 @@ import {
   ProfileViewerProvider,
   ReportModal,
   useFriendActions,
-  useFriendsApi,
-} from '../friends/index.ts'
-import type { Navigations } from '../navigation/index.ts'
-import { LazyIsland } from '../ui/panes/index.ts'
+} from '../widgets/people/index.ts'
 
 interface ProfileViewerHostProps {
   selfId: string | null

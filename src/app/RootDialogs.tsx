@@ -1,9 +1,10 @@
 import type { UserRecord } from '../../shared/frames/index.ts'
-import { controlLabels, IncomingCallModal } from '../calls/index.ts'
-import { AppOverlays } from '../dialogs/index.ts'
-import { SettingsHost, WhatsNewModal } from '../settings/index.ts'
-import { ControlRequestModal } from '../shell/index.ts'
-import { LazyIsland } from '../ui/panes/index.ts'
+import { controlLabels } from '../domains/calls/index.ts'
+import { LazyIsland } from '../ground/ui/panes/index.ts'
+import { IncomingCallModal } from '../screens/call/index.ts'
+import { SettingsHost, WhatsNewModal } from '../screens/settings/index.ts'
+import { AppOverlays } from './dialogs/AppOverlays.tsx'
+import { ControlRequestModal } from './shell/RemoteControl.tsx'
 import type { Root } from './use-root.ts'
 
 /** What may lie over any screen; a later one lies on an earlier one. */

@@ -1,4 +1,4 @@
-import type { BoundThread } from '../calls/index.ts'
+import type { BoundThread } from '../domains/calls/index.ts'
 import type { Gateway } from './use-gateway.ts'
 
 interface Screen {

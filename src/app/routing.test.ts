@@ -1,9 +1,9 @@
 import { renderHook } from '@testing-library/react'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { ChatMessage } from '../../shared/frames/index.ts'
-import { useNotifications } from '../notifications/index.ts'
-import { DEFAULT_NOTIFICATION_PREFS } from '../prefs/index.ts'
-import { showSecretThread } from '../secret/index.ts'
+import { useNotifications } from '../domains/notifications/index.ts'
+import { showSecretThread } from '../domains/secret/index.ts'
+import { DEFAULT_NOTIFICATION_PREFS } from '../ground/prefs/index.ts'
 import { gatewayRouting } from './routing.ts'
 
 const message: ChatMessage = { id: 'm1', fromUserId: 'ilvo', body: 'High water at nine', ts: 5, channelId: 'c1' }

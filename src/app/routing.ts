@@ -1,9 +1,8 @@
 // What the gateway's events lead to. The gateway is made before the services that answer them, so each is looked up
 // when the event comes.
 import type { ChatMessage } from '../../shared/frames/index.ts'
-import type { CallEvents, CallSession } from '../calls/index.ts'
-import type { DroppedActions } from '../gateway/dropped-actions.ts'
-import { groupLabel } from '../groups/index.ts'
+import type { CallEvents, CallSession } from '../domains/calls/index.ts'
+import { groupLabel } from '../domains/groups/index.ts'
 import {
   channelTag,
   dmTag,
@@ -11,9 +10,10 @@ import {
   type Notifications,
   previewKindOfMessage,
   sdmTag,
-} from '../notifications/index.ts'
-import { secretThreadOnScreen } from '../secret/index.ts'
-import type { ShowToast } from '../ui/feedback/index.ts'
+} from '../domains/notifications/index.ts'
+import { secretThreadOnScreen } from '../domains/secret/index.ts'
+import type { DroppedActions } from '../ground/gateway/dropped-actions.ts'
+import type { ShowToast } from '../ground/ui/feedback/index.ts'
 import type { GatewayCallbacks } from './use-gateway.ts'
 
 export interface Services {

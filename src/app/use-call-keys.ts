@@ -1,6 +1,6 @@
 import { useLayoutEffect } from 'react'
-import { type CallSession, micTransmitting } from '../calls/index.ts'
-import { useKeybinds } from '../keybinds/index.ts'
+import { type CallSession, micTransmitting } from '../domains/calls/index.ts'
+import { useKeybinds } from '../domains/keybinds/index.ts'
 
 /** Hands the shortcuts to the call, and lets the held keys decide whether the microphone transmits. */
 export function useCallKeys(session: CallSession | null, inCall: boolean, openSettings: (() => void) | undefined) {

@@ -2,7 +2,7 @@ import { act, renderHook, screen } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
 import { createBridge } from '../../bridge/api.ts'
-import { ConfirmProvider } from '../ui/feedback/index.ts'
+import { ConfirmProvider } from '../ground/ui/feedback/index.ts'
 import { type CallWiringGateway, type CallWiringSession, useCallWiring } from './use-call-wiring.ts'
 
 const yard = { id: 'yard', name: 'The yard', channels: [{ id: 'v1', name: 'dock', kind: 'voice' as const }] }

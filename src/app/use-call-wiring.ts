@@ -1,8 +1,8 @@
 import { useEffect, useLayoutEffect } from 'react'
 import type { CallLinkAction } from '../../bridge/records.ts'
-import type { CallChat, CallSession } from '../calls/index.ts'
-import { useStable } from '../state/latest.ts'
-import { useConfirm } from '../ui/feedback/index.ts'
+import type { CallChat, CallSession } from '../domains/calls/index.ts'
+import { useStable } from '../ground/state/latest.ts'
+import { useConfirm } from '../ground/ui/feedback/index.ts'
 import type { Gateway } from './use-gateway.ts'
 
 const LEAVE_CALL = {

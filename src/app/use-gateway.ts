@@ -1,13 +1,17 @@
 import { useEffect } from 'react'
 import type { OutboxEntry } from '../../shared/outbox.ts'
-import type { MuteSink } from '../conversations/index.ts'
-import { desktopAdapter, outboxDropSink } from '../gateway/desktop-adapter.ts'
-import { countDroppedActions, type DroppedActions } from '../gateway/dropped-actions.ts'
-import { type ConnectionOptions, useGatewayChannel, useGatewayConnection } from '../gateway/use-gateway-connection.ts'
-import { useWakeLiveness } from '../gateway/use-wake-liveness.ts'
-import { applyServerMutes, registerMuteSync, setMuteFromServer } from '../prefs/index.ts'
-import { useForeground } from '../state/foreground.ts'
-import { useStable } from '../state/latest.ts'
+import type { MuteSink } from '../domains/conversations/index.ts'
+import { desktopAdapter, outboxDropSink } from '../ground/gateway/desktop-adapter.ts'
+import { countDroppedActions, type DroppedActions } from '../ground/gateway/dropped-actions.ts'
+import {
+  type ConnectionOptions,
+  useGatewayChannel,
+  useGatewayConnection,
+} from '../ground/gateway/use-gateway-connection.ts'
+import { useWakeLiveness } from '../ground/gateway/use-wake-liveness.ts'
+import { applyServerMutes, registerMuteSync, setMuteFromServer } from '../ground/prefs/index.ts'
+import { useForeground } from '../ground/state/foreground.ts'
+import { useStable } from '../ground/state/latest.ts'
 import type { GatewayDomains } from './contexts.tsx'
 import { type GatewayEvents, useGatewaySyncs } from './syncs.ts'
 

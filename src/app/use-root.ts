@@ -1,8 +1,8 @@
 // Makes every service of the page, in the order in which they need each other.
 import { useLayoutEffect, useRef, useState } from 'react'
-import { useAdvertisePresence, usePresence, usePresencePrefs } from '../account/index.ts'
-import { useAvatarAccentSync, useChatAppearance, useTheme } from '../appearance/index.ts'
-import { useAppBehavior } from '../behavior/index.ts'
+import { useAdvertisePresence, usePresence, usePresencePrefs } from '../domains/account/index.ts'
+import { useAvatarAccentSync, useChatAppearance, useTheme } from '../domains/appearance/index.ts'
+import { useAppBehavior } from '../domains/behavior/index.ts'
 import {
   boundCallThread,
   useCallPrefs,
@@ -10,23 +10,23 @@ import {
   useCallState,
   usePeerAvatarSources,
   useReportCallActive,
-} from '../calls/index.ts'
-import { useAudioDebugToggle, useDiagnostics } from '../diagnostics/index.ts'
-import { useAppOverlays } from '../dialogs/index.ts'
-import { useMediaPrefs, useTransfers } from '../media/index.ts'
+} from '../domains/calls/index.ts'
+import { useAudioDebugToggle, useDiagnostics } from '../domains/diagnostics/index.ts'
+import { useMediaPrefs, useTransfers } from '../domains/media/index.ts'
 import {
   useCallForeground,
   useConversationSelection,
   useDmReadSync,
   useNotificationNav,
   useOpenConversations,
-} from '../navigation/index.ts'
-import { useNotificationPrefs, useNotifications } from '../notifications/index.ts'
-import { useAuth, useServerConfig } from '../session/index.ts'
-import { useWhatsNew } from '../settings/index.ts'
-import { useOnce } from '../state/store.ts'
-import { useToast } from '../ui/feedback/index.ts'
-import { useAutoUpdate } from '../update/index.ts'
+} from '../domains/navigation/index.ts'
+import { useNotificationPrefs, useNotifications } from '../domains/notifications/index.ts'
+import { useAuth, useServerConfig } from '../domains/session/index.ts'
+import { useAutoUpdate } from '../domains/update/index.ts'
+import { useOnce } from '../ground/state/store.ts'
+import { useToast } from '../ground/ui/feedback/index.ts'
+import { useWhatsNew } from '../screens/settings/index.ts'
+import { useAppOverlays } from './dialogs/use-app-overlays.ts'
 import { activeConversation, unreadTotalOf } from './on-screen.ts'
 import { gatewayRouting, type Services } from './routing.ts'
 import { useCallKeys } from './use-call-keys.ts'

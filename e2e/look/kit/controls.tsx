@@ -16,14 +16,14 @@ import {
   styleVariables,
   Toggle,
   useCopyFeedback,
-} from '../../../src/ui/controls/index.ts'
+} from '../../../src/ground/ui/controls/index.ts'
 import {
   SettingsChip,
   SettingsNote,
   SettingsRetry,
   SettingsTriState,
   type TriState,
-} from '../../../src/ui/rows/index.ts'
+} from '../../../src/ground/ui/rows/index.ts'
 import { Flow, noop, Sheet, Specimen } from './layout.tsx'
 
 const SPACINGS = ['Tight', 'Normal', 'Roomy'].map((label) => ({ value: label, label }))

@@ -1,4 +1,4 @@
-import { Mark } from '../../../src/ui/controls/index.ts'
+import { Mark } from '../../../src/ground/ui/controls/index.ts'
 import { Flow, Sheet, Specimen } from './layout.tsx'
 
 const TYPE_ROLES = [

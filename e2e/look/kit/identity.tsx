@@ -6,7 +6,7 @@ import {
   PresenceDot,
   presenceLabel,
   UnreadBadge,
-} from '../../../src/ui/identity/index.ts'
+} from '../../../src/ground/ui/identity/index.ts'
 import { Flow, Sheet, Specimen } from './layout.tsx'
 
 const PRESENCES = [

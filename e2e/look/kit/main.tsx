@@ -1,5 +1,5 @@
 // The gallery of the UI kit. The address picks the section and the look: index.html?theme=light&density=compact#rows
-import '../../../src/design/index.css'
+import '../../../src/ground/design/index.css'
 import './gallery.css'
 import { type ComponentType, StrictMode, useSyncExternalStore } from 'react'
 import { createRoot } from 'react-dom/client'

@@ -1,5 +1,5 @@
 import type { FriendRecord } from '../../../shared/frames/index.ts'
-import { MemberPicker } from '../../../src/forwarding/index.ts'
+import { MemberPicker } from '../../../src/widgets/forwarding/index.ts'
 import { noop } from './layout.tsx'
 
 const NAMES = ['Amadou', 'Hanne', 'Ilvo', 'Kit', 'Noor', 'Saskia', 'Teun', 'Wilhelmina van der Westhuizen']

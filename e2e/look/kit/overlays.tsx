@@ -8,15 +8,15 @@ import Smile from 'lucide-react/icons/smile'
 import User from 'lucide-react/icons/user'
 import Video from 'lucide-react/icons/video'
 import { type ComponentProps, useEffect, useRef, useState } from 'react'
-import { Button, Field, Toggle } from '../../../src/ui/controls/index.ts'
+import { Button, Field, Toggle } from '../../../src/ground/ui/controls/index.ts'
 import {
   type ConfirmOptions,
   ConfirmProvider,
   ToastProvider,
   useConfirm,
   useToast,
-} from '../../../src/ui/feedback/index.ts'
-import { PresenceDot } from '../../../src/ui/identity/index.ts'
+} from '../../../src/ground/ui/feedback/index.ts'
+import { PresenceDot } from '../../../src/ground/ui/identity/index.ts'
 import {
   ContextMenu,
   Menu,
@@ -31,7 +31,7 @@ import {
   pointAnchor,
   useContextMenu,
   usePopover,
-} from '../../../src/ui/overlay/index.ts'
+} from '../../../src/ground/ui/overlay/index.ts'
 import { Flow, noop, Sheet } from './layout.tsx'
 
 function PressedAtOnce(props: ComponentProps<typeof Button>) {

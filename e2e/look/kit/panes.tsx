@@ -1,7 +1,7 @@
 import Users from 'lucide-react/icons/users'
 import { useId, useRef } from 'react'
-import { Button } from '../../../src/ui/controls/index.ts'
-import { Avatar, avatarGrad } from '../../../src/ui/identity/index.ts'
+import { Button } from '../../../src/ground/ui/controls/index.ts'
+import { Avatar, avatarGrad } from '../../../src/ground/ui/identity/index.ts'
 import {
   CommunityNoChannels,
   EmptyState,
@@ -10,7 +10,7 @@ import {
   paneStyle,
   QrCode,
   usePaneSize,
-} from '../../../src/ui/panes/index.ts'
+} from '../../../src/ground/ui/panes/index.ts'
 import { Flow, noop, Sheet, Specimen } from './layout.tsx'
 
 export function Panes() {

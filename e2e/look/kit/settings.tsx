@@ -1,7 +1,7 @@
 import Monitor from 'lucide-react/icons/monitor'
 import Smartphone from 'lucide-react/icons/smartphone'
 import { useState } from 'react'
-import { Button, Field, Segmented } from '../../../src/ui/controls/index.ts'
+import { Button, Field, Segmented } from '../../../src/ground/ui/controls/index.ts'
 import {
   SettingsActions,
   SettingsChip,
@@ -14,7 +14,7 @@ import {
   SettingsSaveBar,
   SettingsSection,
   SettingsTriState,
-} from '../../../src/ui/rows/index.ts'
+} from '../../../src/ground/ui/rows/index.ts'
 import { noop, Sheet, Specimen } from './layout.tsx'
 
 const DENSITIES = ['Cosy', 'Compact'].map((label) => ({ value: label, label }))

@@ -1,7 +1,0 @@
-export { AccountBar } from './AccountBar.tsx'
-export { type OwnPresence, useAdvertisePresence, usePresence } from './presence/use-presence.ts'
-export { type PresencePrefsApi, usePresencePrefs } from './presence/use-presence-prefs.ts'
-export { CustomStatusModal } from './status/CustomStatusModal.tsx'
-export { CUSTOM_STATUS_PLACEMENT, customStatusExpiryHint } from './status/durations.ts'
-export { openStatusEditor, registerStatusEditor } from './status/editor-slot.ts'
-export { useSecretSignOut } from './use-secret-sign-out.ts'

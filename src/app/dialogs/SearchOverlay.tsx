@@ -1,0 +1,57 @@
+import { useEffect } from 'react'
+import { useCommunitiesApi } from '../../domains/communities/index.ts'
+import { useDmsApi } from '../../domains/dms/index.ts'
+import { useGroupsApi } from '../../domains/groups/index.ts'
+import { type NotificationTag, parseNotificationTag } from '../../domains/notifications/index.ts'
+import { useConnectionApi } from '../../ground/gateway/connection-context.ts'
+import { LazyIsland } from '../../ground/ui/panes/index.ts'
+import { GlobalSearchPanel } from '../../screens/search/index.ts'
+import type { Overlays } from './use-app-overlays.ts'
+
+interface SearchProps {
+  overlays: Overlays
+  selfId: string
+}
+
+const isSearchChord = ({ ctrlKey, metaKey, shiftKey, altKey, key }: KeyboardEvent) =>
+  (ctrlKey || metaKey) && shiftKey && !altKey && (key === 'f' || key === 'F') // AltGr arrives as Control with Alt
+
+export function SearchOverlay({ overlays, selfId }: SearchProps) {
+  const offered = useConnectionApi().features.search === true
+  const { searchOpen, openSearch } = overlays
+
+  useEffect(() => {
+    if (!offered || !openSearch) return
+    const openOnChord = (event: KeyboardEvent) => {
+      if (!isSearchChord(event)) return
+      event.preventDefault()
+      openSearch()
+    }
+    window.addEventListener('keydown', openOnChord)
+    return () => window.removeEventListener('keydown', openOnChord)
+  }, [offered, openSearch])
+
+  return offered && searchOpen && <OpenSearch overlays={overlays} selfId={selfId} />
+}
+
+function OpenSearch({ overlays: { openFromTag, closeSearch }, selfId }: SearchProps) {
+  const { landOnMessage } = useDmsApi()
+  const { landOnGroupMessage } = useGroupsApi()
+  const { landOnChannelMessage } = useCommunitiesApi()
+
+  // The thread is told where to land before it opens.
+  const openHit = (tag: NotificationTag, messageId: string) => {
+    const place = parseNotificationTag(tag)
+    if (place?.kind === 'dm') landOnMessage(place.userId, messageId)
+    if (place?.kind === 'group') landOnGroupMessage(place.groupId, messageId)
+    if (place?.kind === 'channel') landOnChannelMessage(place.channelId, messageId)
+    openFromTag(tag)
+  }
+
+  if (!GlobalSearchPanel) return null
+  return (
+    <LazyIsland onFail={closeSearch}>
+      <GlobalSearchPanel selfId={selfId} onClose={closeSearch} onOpen={openHit} />
+    </LazyIsland>
+  )
+}

@@ -1,0 +1,122 @@
+import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
+import type { BotLink } from '../../../bridge/records.ts'
+import type { NotificationTag } from '../../domains/notifications/index.ts'
+import { isOnboarded, markOnboarded } from '../../ground/prefs/index.ts'
+import { useSameRecord, useStable } from '../../ground/state/latest.ts'
+import { useOnce } from '../../ground/state/store.ts'
+import { useToast } from '../../ground/ui/feedback/index.ts'
+import { GroupThreadHost } from '../../screens/chats/index.ts'
+import { AddBotModal, CreateCommunityModal, JoinCommunityModal } from '../../screens/community/index.ts'
+import { GlobalSearchPanel } from '../../screens/search/index.ts'
+import { SettingsPage, type SettingsTarget } from '../../screens/settings/index.ts'
+
+/** One slot for three dialogs, which replace each other. */
+type Picker = { mode: 'create'; seed?: string } | { mode: 'add'; groupId: string } | { mode: 'create-community' }
+
+interface OpenDialogs {
+  picker: Picker | null
+  /** Has a code when a link brought one. */
+  joinInvite: { code?: string } | null
+  addBot: BotLink | null
+  settingsOpen: boolean
+  settingsTarget: SettingsTarget | null
+  searchOpen: boolean
+}
+
+type Change = (fields: Partial<OpenDialogs>) => void
+
+const ALL_CLOSED: OpenDialogs = {
+  picker: null,
+  joinInvite: null,
+  addBot: null,
+  settingsOpen: false,
+  settingsTarget: null,
+  searchOpen: false,
+}
+
+interface OverlayOptions {
+  selfId: string | null
+  inCall: boolean
+  navigate(tag: NotificationTag): void
+}
+
+export type Overlays = ReturnType<typeof useAppOverlays>
+
+/** Which app-wide dialogs are open. The operations never change; an opener is undefined while its screen isn't built. */
+export function useAppOverlays({ selfId, inCall, navigate }: OverlayOptions) {
+  const [open, setOpen] = useState(ALL_CLOSED)
+  const change = useStable((fields: Partial<OpenDialogs>) => setOpen((before) => ({ ...before, ...fields })))
+  const operations = useOnce(() => operationsOver(change))
+  const firstRun = useFirstRun(selfId, inCall)
+  useLinks(change)
+
+  // What one account opened is not there for the next. A link that comes while nobody is signed in waits.
+  useLayoutEffect(() => {
+    if (selfId) return () => setOpen(ALL_CLOSED)
+  }, [selfId])
+
+  const openFromTag = useStable((tag: NotificationTag) => {
+    navigate(tag)
+    operations.closeSearch()
+  })
+  return useSameRecord({ ...open, ...operations, ...firstRun, openFromTag })
+}
+
+const ifBuilt = <Opener>(screen: unknown, opener: Opener) => (screen ? opener : undefined)
+
+const operationsOver = (change: Change) => ({
+  openCreateGroup: ifBuilt(GroupThreadHost, () => change({ picker: { mode: 'create' } })),
+  openCreateGroupWith: ifBuilt(GroupThreadHost, (seed: string) => change({ picker: { mode: 'create', seed } })),
+  openAddToGroup: ifBuilt(GroupThreadHost, (groupId: string) => change({ picker: { mode: 'add', groupId } })),
+  openCreateCommunity: ifBuilt(CreateCommunityModal, () => change({ picker: { mode: 'create-community' } })),
+  openJoinInvite: ifBuilt(JoinCommunityModal, () => change({ joinInvite: {} })),
+  openSettings: ifBuilt(SettingsPage, (target?: SettingsTarget) =>
+    change({ settingsOpen: true, settingsTarget: target ?? null }),
+  ),
+  openSearch: ifBuilt(GlobalSearchPanel, () => change({ searchOpen: true })),
+  closePicker: () => change({ picker: null }),
+  closeJoinInvite: () => change({ joinInvite: null }),
+  closeAddBot: () => change({ addBot: null }),
+  closeSettings: () => change({ settingsOpen: false }),
+  closeSearch: () => change({ searchOpen: false }),
+})
+
+/** Each account is welcomed once on this computer. Whoever is in a call has found their way already. */
+function useFirstRun(selfId: string | null, inCall: boolean) {
+  const [dismissedFor, setDismissedFor] = useState<string | null>(null)
+  const firstRunFor = useMemo(
+    () => (selfId && selfId !== dismissedFor && !isOnboarded(selfId) ? selfId : null),
+    [selfId, dismissedFor],
+  )
+  const dismissFirstRun = useStable(() => {
+    if (!firstRunFor) return
+    markOnboarded(firstRunFor)
+    setDismissedFor(firstRunFor)
+  })
+
+  useEffect(() => {
+    if (inCall && firstRunFor) dismissFirstRun()
+  }, [inCall, firstRunFor, dismissFirstRun])
+  return { firstRunFor, dismissFirstRun }
+}
+
+function useLinks(change: Change): void {
+  const toast = useToast()
+
+  // With the first draw: a link that started the program arrives as soon as the page has loaded.
+  useLayoutEffect(() => {
+    const links = window.palvorin?.notifications
+    if (!links) return
+    const cannotOpen = (what: string) =>
+      toast(`This version of Palvorin can’t open ${what}.`, 'warn', { key: `cannot-open:${what}` })
+    const stops = [
+      links.onInviteLink((code) =>
+        JoinCommunityModal ? change({ joinInvite: { code } }) : cannotOpen('invite links'),
+      ),
+      links.onBotLink((addBot) => (AddBotModal ? change({ addBot }) : cannotOpen('bot links'))),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [change, toast])
+}

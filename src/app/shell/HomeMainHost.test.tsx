@@ -1,0 +1,28 @@
+import { render, screen } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import { ADA } from '../../domains/dms/test-dms.ts'
+import { HomeMainHost } from './HomeMainHost.tsx'
+
+vi.mock('../../screens/calendar/index.ts', () => ({ MyCalendarPage: () => 'calendar' }))
+vi.mock('../../screens/friends/index.ts', () => ({ FriendsPage: () => 'friends' }))
+vi.mock('../../screens/chats/group-thread.ts', () => ({ GroupThreadHost: () => 'group' }))
+vi.mock('../../screens/chats/secret-thread.ts', () => ({ SecretThreadHost: () => <input aria-label="Secret draft" /> }))
+
+const self = { id: 'me', username: 'Mirel#2070', displayName: 'Mirel' }
+const group = { id: 'g', members: [] }
+const HOST = { self, onSelectFriend() {}, onClose() {} }
+
+test.each([
+  ['calendar', { myCalendarOpen: true, group, dmFriend: ADA }],
+  ['group', { group, dmFriend: ADA }],
+  ['friends', { myCalendarOpen: true, group, dmFriend: ADA, self: null }],
+])('of several selections, %s is shown', (shown, selection) => {
+  expect(render(<HomeMainHost {...HOST} {...selection} />).container.textContent).toBe(shown)
+})
+
+test('a secret conversation gets the secret thread, and a fresh one for each friend', () => {
+  const { rerender } = render(<HomeMainHost {...HOST} dmFriend={ADA} secret />)
+  const adas = screen.getByLabelText('Secret draft')
+  rerender(<HomeMainHost {...HOST} dmFriend={{ ...ADA, userId: 'kit' }} secret />)
+  expect(screen.getByLabelText('Secret draft')).not.toBe(adas)
+})

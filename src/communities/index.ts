@@ -1,5 +1,0 @@
-export * from './dialogs.ts'
-export * from './invite-context.ts'
-export * from './postable.ts'
-export * from './screens.ts'
-export * from './sync.ts'

@@ -1,5 +1,0 @@
-export * from './bots.ts'
-export * from './commands.ts'
-export { accountDraftKey, useDraft } from './drafts.ts'
-export { claimLegacyDrafts } from './legacy-drafts.ts'
-export { MessageComposer } from './MessageComposer.tsx'

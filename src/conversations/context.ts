@@ -1,7 +1,0 @@
-import { createContext } from 'react'
-import { useDomain } from '../gateway/slice.ts'
-import type { ConversationsApi } from './types.ts'
-
-export const ConversationsContext = createContext<ConversationsApi | null>(null)
-
-export const useConversationsApi = (): ConversationsApi => useDomain(ConversationsContext, 'useConversationsApi')

@@ -1,4 +1,0 @@
-export { CrashReportBanner } from './CrashReportBanner.tsx'
-export { describe, installCrashReporter } from './crash-reporter.ts'
-export { DiagnosticsContext, useAudioDebugToggle, useDiagnosticsMode } from './diagnostics-mode.ts'
-export { type Diagnostics, useDiagnostics } from './use-diagnostics.ts'

@@ -1,7 +1,0 @@
-import { createContext } from 'react'
-import { useDomain } from '../gateway/slice.ts'
-import type { DmsApi } from './types.ts'
-
-export const DmsContext = createContext<DmsApi | null>(null)
-
-export const useDmsApi = (): DmsApi => useDomain(DmsContext, 'useDmsApi')

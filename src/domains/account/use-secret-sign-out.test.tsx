@@ -1,0 +1,86 @@
+import { act, render, screen } from '@testing-library/react'
+import { userEvent } from '@testing-library/user-event'
+import { expect, test, vi } from 'vitest'
+import { manualClock } from '../../../shared/manual-clock.ts'
+import { ConfirmProvider, ToastProvider } from '../../ground/ui/feedback/index.ts'
+import { goBack } from '../../ground/ui/overlay/index.ts'
+import { SecretContext, type SecretVault } from '../secret/index.ts'
+import { useSecretSignOut } from './use-secret-sign-out.ts'
+
+const press = (name: string) => userEvent.click(screen.getByRole('button', { name }))
+
+function Leave({ logout }: { logout(): Promise<void> }) {
+  return (
+    <button type="button" onClick={useSecretSignOut(logout)}>
+      Leave
+    </button>
+  )
+}
+
+async function beginSignOut(vault: SecretVault = { kind: 'certified', sole: true }) {
+  const clock = manualClock()
+  const steps: string[] = []
+  const signOut = vi.fn(async (keep: boolean) => void steps.push(keep ? 'keep' : 'remove'))
+  const logout = vi.fn(async () => void steps.push('logout'))
+  render(
+    <ToastProvider>
+      <ConfirmProvider clock={clock}>
+        <SecretContext value={{ state: { enabled: true, vault }, controller: { v2Capable: true, signOut } }}>
+          <Leave logout={logout} />
+        </SecretContext>
+      </ConfirmProvider>
+    </ToastProvider>,
+  )
+  await press('Leave')
+  return { steps, signOut, logout, think: () => clock.advance(500) }
+}
+
+test.each([
+  ['"Keep them"', () => press('Keep them'), ['keep', 'logout']],
+  ['Enter', () => userEvent.keyboard('{Enter}'), ['keep', 'logout']],
+  ['"Remove them"', () => press('Remove them'), ['remove', 'logout']],
+  ['Escape', () => userEvent.keyboard('{Escape}'), []],
+  ['Back', () => act(async () => goBack()), []],
+])('the question about secret chats, answered with %s', async (_, answer, expected) => {
+  const { steps, think } = await beginSignOut()
+  await press('Sign out')
+  screen.getByText(/only device that can read/)
+  think()
+  await answer()
+  expect(steps).toEqual(expected)
+  expect(screen.queryByRole('dialog')).toBeNull()
+})
+
+test.each([
+  ['Cancel', 'certified', []],
+  ['Sign out', 'none', ['logout']],
+])('"%s" with a vault of kind %s asks nothing more', async (answer, kind, expected) => {
+  const { steps } = await beginSignOut({ kind })
+  await press(answer)
+  expect(steps).toEqual(expected)
+  expect(screen.queryByRole('dialog')).toBeNull()
+})
+
+test('the second half of a double click does not remove the keys', async () => {
+  const { steps } = await beginSignOut()
+  await press('Sign out')
+  await press('Remove them')
+  expect(steps).toEqual([])
+})
+
+test('a failed removal is told, and does not keep the person signed in', async () => {
+  const { steps, signOut, think } = await beginSignOut()
+  signOut.mockRejectedValue(new Error('disk full'))
+  await press('Sign out')
+  think()
+  await press('Remove them')
+  expect(steps).toEqual(['logout'])
+  await screen.findAllByText(/couldn’t be removed/)
+})
+
+test('a sign-out that fails is told', async () => {
+  const { logout } = await beginSignOut({ kind: 'none' })
+  logout.mockRejectedValue(new Error('disk full'))
+  await press('Sign out')
+  await screen.findAllByText(/Signing out didn’t work/)
+})

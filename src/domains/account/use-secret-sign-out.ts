@@ -1,0 +1,59 @@
+import { useLatest, useStable } from '../../ground/state/latest.ts'
+import { type ConfirmOptions, useAsk, useToast } from '../../ground/ui/feedback/index.ts'
+import { secretSignOutText, useSecretApi } from '../secret/index.ts'
+
+const SIGN_OUT_CONFIRM: ConfirmOptions = {
+  title: 'Sign out of Palvorin on this computer?',
+  body: 'To get back in, you’ll need your email and password.',
+  confirmLabel: 'Sign out',
+  tone: 'danger',
+}
+
+const NOT_SIGNED_OUT = 'Signing out didn’t work — try again.'
+const NOT_REMOVED = 'Your secret chats couldn’t be removed from this computer. Sign in and out again to retry.'
+
+function keepSecretChats(soleDevice: boolean | undefined): ConfirmOptions {
+  const { title, body, keep, remove } = secretSignOutText('computer', soleDevice)
+  return {
+    title,
+    body,
+    confirmLabel: keep,
+    cancelLabel: remove,
+    tone: 'primary',
+    followsAnother: true,
+    initialFocus: 'confirm',
+  }
+}
+
+/** Signs out after asking, and after asking what becomes of this computer's secret-chat keys. */
+export function useSecretSignOut(logout: () => void | Promise<void>): () => Promise<void> {
+  const ask = useAsk()
+  const toast = useToast()
+  const secret = useLatest(useSecretApi())
+
+  /** False when the person backed out. Keys can't be brought back, so only a press on the button removes them. */
+  async function settleSecretChats(): Promise<boolean> {
+    const { state, controller } = secret.current
+    if (!controller || !state?.vault || state.vault.kind === 'none') return true
+
+    const answer = await ask(keepSecretChats(state.vault.sole))
+    if (answer === 'dismissed') return false
+    try {
+      await controller.signOut(answer === 'confirmed')
+    } catch (error) {
+      console.warn('[account] secret-chat sign-out failed', error)
+      if (answer === 'declined') toast(NOT_REMOVED, 'error')
+    }
+    return true
+  }
+
+  return useStable(async () => {
+    if ((await ask(SIGN_OUT_CONFIRM)) !== 'confirmed' || !(await settleSecretChats())) return
+    try {
+      await logout()
+    } catch (error) {
+      console.warn('[account] sign-out failed', error)
+      toast(NOT_SIGNED_OUT, 'error', { key: 'sign-out-failed', ofAccount: true })
+    }
+  })
+}

@@ -1,0 +1,32 @@
+// Calendars and events. Not built yet.
+import { createContext } from 'react'
+import { inertSlice, type Slice, useDomain } from '../../ground/gateway/slice.ts'
+
+export interface CalendarEvent {
+  id: string
+  communityId: string
+  title: string
+  /** It rings its members when it starts. */
+  ringing?: boolean
+}
+
+/** The event whose call the person is in. */
+export interface ActiveEventCall {
+  communityId: string
+  eventId: string
+}
+
+export interface CalendarEvents {
+  onEventRoom?(communityId: string, eventId: string, roomId: string): void
+  /** `kind` is "start" when it starts now, anything else when it starts soon. */
+  onEventFire?(kind: string, event: CalendarEvent): void
+}
+
+export type EventsApi = Record<never, never>
+
+const NONE = inertSlice<EventsApi>({})
+
+export const useEventSync = (_options: CalendarEvents): Slice<EventsApi> => NONE
+
+export const EventsContext = createContext<EventsApi | null>(null)
+export const useEventsApi = () => useDomain(EventsContext, 'useEventsApi')

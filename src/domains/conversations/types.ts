@@ -1,0 +1,27 @@
+import type { ConversationMute, ConversationSummary } from '../../../shared/frames/index.ts'
+import type { Send } from '../../ground/gateway/slice.ts'
+
+export interface ConversationActions {
+  hideConvo(convoId: string): void
+  unhideConvo(convoId: string): void
+  /** `mutedUntil` 0 ends the mute. */
+  setConvoMute(convoId: string, mutedUntil: number): void
+}
+
+export interface ConversationsApi extends ConversationActions {
+  /** Null until the server has sent it. */
+  conversationList: readonly ConversationSummary[] | null
+}
+
+/** Where this device keeps its mutes. */
+export interface MuteSink {
+  applyAll(mutes: readonly ConversationMute[] | undefined): void
+  applyOne(convoId: string, mutedUntil: number): void
+  /** Takes the function that tells the server of a mute set here; answers the end of that. */
+  register(sendMute: ConversationActions['setConvoMute']): () => void
+}
+
+export interface ConversationSyncOptions {
+  send: Send
+  muteSink?: MuteSink
+}

@@ -1,0 +1,2 @@
+export { accountDraftKey, useDraft } from './drafts.ts'
+export { claimLegacyDrafts } from './legacy-drafts.ts'

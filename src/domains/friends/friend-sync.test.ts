@@ -1,0 +1,106 @@
+import { expect, test, vi } from 'vitest'
+import type { ClientFrame, FriendRecord, Presence, ServerFrameOf } from '../../../shared/frames/index.ts'
+import { manualClock } from '../../../shared/manual-clock.ts'
+import { createFriendSync } from './friend-sync.ts'
+import { presenceFrame } from './presence-frame.ts'
+
+const person = (userId: string, presence: Presence = { status: 'offline' }): FriendRecord => ({
+  userId,
+  username: `${userId}#0001`,
+  displayName: userId,
+  ...presence,
+})
+
+function setUp() {
+  const clock = manualClock(1000)
+  const options = { send: vi.fn((_frame: ClientFrame) => true), onFriendAccepted: vi.fn(), onFriendOnline: vi.fn() }
+  const sync = createFriendSync(() => options, clock)
+  return {
+    ...sync,
+    ...options,
+    clock,
+    list: (lists: Partial<ServerFrameOf<'friend-list'>>) =>
+      sync.handle({ type: 'friend-list', friends: [], incoming: [], outgoing: [], ...lists }),
+    sentOnReconnect() {
+      options.send.mockClear()
+      sync.handle({ type: 'auth-ok', self: { id: 'me', username: 'Me#0001', displayName: 'Me' } })
+      return options.send.mock.calls.flat()
+    },
+  }
+}
+
+test('only a request of mine that was open is announced as accepted, and none across a reset', () => {
+  const { list, reset, onFriendAccepted } = setUp()
+  list({ outgoing: [person('ada'), person('cy')], incoming: [person('ben')] })
+  list({ friends: [person('ada'), person('ben')], outgoing: [person('cy')] })
+  reset()
+  list({ friends: [person('ada'), person('ben'), person('cy')] })
+  expect(onFriendAccepted.mock.calls).toEqual([[person('ada')]])
+})
+
+test.each<[string, Presence, Presence, number]>([
+  ['ada', { status: 'offline' }, { status: 'online' }, 1],
+  ['ada', { status: 'offline' }, { status: 'online', mobile: true }, 0],
+  ['ada', { status: 'away' }, { status: 'online' }, 0],
+  ['stranger', { status: 'offline' }, { status: 'online' }, 0],
+])('%s going from %o to %o is announced %i times', (userId, before, after, times) => {
+  const { list, handle, onFriendOnline } = setUp()
+  list({ friends: [person('ada', before)] })
+  handle({ type: 'presence', userId, ...after })
+  handle({ type: 'presence', userId, ...after })
+  expect(onFriendOnline).toHaveBeenCalledTimes(times)
+})
+
+test('a presence replaces all of the last one, and only what changes is a new object', () => {
+  const { list, handle, state } = setUp()
+  const friends = [person('ada', { status: 'offline', lastSeen: 5, mobile: true }), person('ben')]
+  list({ friends })
+  const before = state.get()
+  list({ friends: structuredClone(friends) })
+  handle({ type: 'presence', userId: 'ben', status: 'offline' })
+  expect(state.get()).toBe(before)
+
+  handle({ type: 'presence', userId: 'ada', status: 'busy' })
+  expect(state.get().friends[0]).toEqual(person('ada', { status: 'busy' }))
+  expect(state.get().friends[1]).toBe(before.friends[1])
+})
+
+test('later slices read the lists of the frame being handled', () => {
+  const { list, friendsRef, blockedIdsRef } = setUp()
+  list({ friends: [person('ada')], blocked: [person('eve')] })
+  expect([friendsRef.current, [...blockedIdsRef.current]]).toEqual([[person('ada')], ['eve']])
+  list({})
+  expect(blockedIdsRef.current.size).toBe(0)
+})
+
+test('a refusal shows until the next action that can be refused', () => {
+  const { handle, actions, state, send } = setUp()
+  handle({ type: 'friend-error', error: 'bad-name' })
+  actions.setBio('hello')
+  expect(state.get().friendError).toBe('bad-name')
+  actions.updateProfile('Me', '')
+  expect(state.get().friendError).toBeNull()
+  expect(send.mock.lastCall).toStrictEqual([{ type: 'profile-update', displayName: 'Me' }])
+})
+
+test('every new connection is told a status other than online, until a timed busy runs out', () => {
+  const { actions, clock, handle, reset, sentOnReconnect } = setUp()
+  expect(sentOnReconnect()).toEqual([])
+  actions.setPresence('busy', 2000)
+  reset()
+  expect(sentOnReconnect()).toEqual([{ type: 'set-presence', status: 'busy', busyUntil: 2000 }])
+  clock.advance(1000)
+  expect(sentOnReconnect()).toEqual([{ type: 'set-presence', status: 'online' }])
+  expect(sentOnReconnect()).toEqual([])
+  handle({ type: 'ai-status', presence: 'busy' })
+  expect(sentOnReconnect()).toEqual([{ type: 'set-presence', status: 'busy' }])
+})
+
+test.each<[Parameters<typeof presenceFrame>, object]>([
+  [['busy', 0, 1000], { status: 'busy' }],
+  [['busy', Infinity, 1000], { status: 'busy' }],
+  [['away', 500, 1000, true], { status: 'away' }],
+  [['background', null, 1000, true], { status: 'background', transfers: true }],
+])('the presence %o is advertised as %o', (given, fields) => {
+  expect(presenceFrame(...given)).toStrictEqual({ type: 'set-presence', ...fields })
+})

@@ -1,0 +1,20 @@
+export { BlockedIdsContext, FriendsContext, useBlockedIds, useFriendsApi } from './context.ts'
+export { blockedIdsOf, NO_BLOCKED } from './lists.ts'
+export {
+  clearFriendsPending,
+  friendsPendingRequested,
+  requestFriendsPending,
+  subscribeFriendsPending,
+} from './show-pending.ts'
+export {
+  blockUserConfirm,
+  cancelFriendRequestConfirm,
+  FRIEND_REQUEST_SENT_NEXT,
+  FRIEND_REQUEST_WAITING,
+  friendErrorText,
+  HANDLE_SHAPE_PROBLEM,
+  incomingRequestsLine,
+  removeFriendConfirm,
+} from './texts.ts'
+export type { FriendSyncOptions, FriendsApi, FriendsState } from './types.ts'
+export { type FriendSlice, useFriendSync } from './use-friend-sync.ts'

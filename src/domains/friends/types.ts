@@ -1,0 +1,46 @@
+import type { AdvertisedPresence, CustomStatus, FriendRecord, ProfileRecord } from '../../../shared/frames/index.ts'
+import type { Send } from '../../ground/gateway/slice.ts'
+import type { ByKey } from '../../ground/state/records.ts'
+
+export interface FriendsState {
+  friends: readonly FriendRecord[]
+  /** Requests to me, and from me. */
+  incoming: readonly FriendRecord[]
+  outgoing: readonly FriendRecord[]
+  blocked: readonly FriendRecord[]
+  /** The answers to `requestProfile`, by user id. */
+  profiles: ByKey<ProfileRecord>
+  /** The code with which the server refused the last action. */
+  friendError: string | null
+}
+
+/** None of these changes a list here: the server's answer does. */
+export interface FriendActions {
+  addFriend(handle: string): void
+  respondFriend(userId: string, accept: boolean): void
+  /** Also takes back a request that was sent. */
+  removeFriend(userId: string): void
+  blockUser(userId: string): void
+  unblockUser(userId: string): void
+  reportUser(userId: string, reason: string): void
+  requestProfile(userId: string, communityId?: string): void
+  clearFriendError(): void
+  updateProfile(displayName: string, discriminator?: string): void
+  setBio(bio: string): void
+  setAvatarAccent(accent: string): void
+  setCustomStatus(status: CustomStatus | null): void
+  setPresence(status: AdvertisedPresence, busyUntil?: number | null, transfers?: boolean): void
+  setShareLastSeen(enabled: boolean): void
+  setAiAllowAll(on: boolean): void
+  setSchedulingZone(zone: string | null): void
+}
+
+export type FriendsApi = FriendsState & FriendActions
+
+export interface FriendSyncOptions {
+  send: Send
+  onFriendRequest?(from: FriendRecord): void
+  onFriendAccepted?(friend: FriendRecord): void
+  /** From offline to online, and not on a phone. */
+  onFriendOnline?(friend: FriendRecord): void
+}

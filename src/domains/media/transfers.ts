@@ -1,0 +1,26 @@
+import type { UserRecord } from '../../../shared/frames/index.ts'
+import type { ConnectionApi } from '../../ground/gateway/connection-context.ts'
+import type { MediaClient } from './client.ts'
+import type { DirectApi, FilesApi, MediaSyncApi } from './sync.ts'
+
+interface TransferOptions {
+  gateway: FilesApi & MediaSyncApi & DirectApi & ConnectionApi
+  serverUrl: string | null
+  authEpoch: number
+  self: UserRecord | null
+  autoDownload: boolean
+}
+
+/** The controls for sending files to one person, and for their transfers. */
+export type DmFiles = Record<never, never>
+
+export interface Transfers {
+  mediaClient: MediaClient
+  /** Nothing while the server offers no file transfers. */
+  makeDmFiles(userId: string): DmFiles | undefined
+  uploadAvatar(file: File): Promise<void>
+  clearAvatar(): void
+}
+
+/** Everything that moves files and attachments, for one sign-in. Not built yet: there is none. */
+export const useTransfers = (_options: TransferOptions): Transfers | null => null

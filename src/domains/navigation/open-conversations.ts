@@ -1,0 +1,51 @@
+import type { ConversationSummary } from '../../../shared/frames/index.ts'
+import { isRecord } from '../../../shared/json.ts'
+import { read, readStored, SK } from '../../ground/prefs/index.ts'
+import { type ByKey, withKey, without } from '../../ground/state/records.ts'
+
+/** Times by conversation id. No id is in both. */
+export interface RailState {
+  /** The open conversations' last activity; 0 where none is known. */
+  activity: ByKey<number>
+  /** For the closed ones: activity up to this time doesn't open them again. */
+  closedAt: ByKey<number>
+}
+
+export type ListedConversation = Pick<ConversationSummary, 'id' | 'lastActivityTs'>
+
+const sanitize = read.mapOf(read.finite)
+
+export function loadRail(): RailState {
+  const stored = readStored(SK.openConversations, (value) => (isRecord(value) ? value : null))
+  if (stored) return { activity: sanitize(stored.activity), closedAt: sanitize(stored.closedAt) }
+
+  const earlierIds = readStored(SK.openConversationsLegacy, read.listOf(read.text))
+  return { activity: Object.fromEntries(earlierIds.map((id) => [id, 0])), closedAt: {} }
+}
+
+const openAt = (rail: RailState, id: string, ts: number): RailState => ({
+  activity: withKey(rail.activity, id, Math.max(ts, rail.activity[id] ?? 0)),
+  closedAt: without(rail.closedAt, id),
+})
+
+export const opened = (rail: RailState, id: string): RailState =>
+  id in rail.activity && !(id in rail.closedAt) ? rail : openAt(rail, id, 0)
+
+export const bumped = (rail: RailState, id: string, ts: number): RailState =>
+  ts > Math.max(rail.activity[id] ?? 0, rail.closedAt[id] ?? 0) ? openAt(rail, id, ts) : rail
+
+export function closed(rail: RailState, id: string, now: number): RailState {
+  const lastActivity = rail.activity[id]
+  if (lastActivity === undefined) return rail
+  // The server's clock may be ahead of ours, and the last message must not open it again.
+  const threshold = Math.max(now, lastActivity, rail.closedAt[id] ?? 0)
+  return { activity: without(rail.activity, id), closedAt: withKey(rail.closedAt, id, threshold) }
+}
+
+/** The server decides which conversations are open. */
+export function mergeServerRail(rail: RailState, listed: readonly ListedConversation[], now: number): RailState {
+  const listedIds = new Set(listed.map(({ id }) => id))
+  const unlisted = Object.keys(rail.activity).filter((id) => !listedIds.has(id))
+  const remaining = unlisted.reduce((state, id) => closed(state, id, now), rail)
+  return listed.reduce((state, { id, lastActivityTs }) => openAt(state, id, lastActivityTs), remaining)
+}

@@ -1,0 +1,46 @@
+import { act, renderHook } from '@testing-library/react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { SK } from '../../ground/prefs/index.ts'
+import { useOpenConversations } from './use-open-conversations.ts'
+
+beforeEach(() => localStorage.clear())
+
+test.each([
+  [SK.openConversations, { activity: { ada: 5, bea: 'soon' } }, { ada: 5 }],
+  [SK.openConversationsLegacy, ['ada', 7, 'bea'], { ada: 0, bea: 0 }],
+])('what is sound in %s is loaded, and stored under the current key', (key, stored, activity) => {
+  localStorage.setItem(key, JSON.stringify(stored))
+  renderHook(() => useOpenConversations())
+  expect(JSON.parse(localStorage.getItem(SK.openConversations) ?? '')).toEqual({ activity, closedAt: {} })
+})
+
+test('the server hears only of an opening or a closing that changes something', () => {
+  const told = { onHide: vi.fn(), onUnhide: vi.fn() }
+  const { open, close, bump } = renderHook(() => useOpenConversations(told)).result.current
+  act(() => {
+    for (const change of [close, open, open, close, close]) change('ada')
+    bump('bea', 5)
+  })
+  expect(told.onUnhide.mock.calls).toEqual([['ada']])
+  expect(told.onHide.mock.calls).toEqual([['ada']])
+})
+
+test('a closed conversation returns only for newer activity, even when the server’s clock is ahead', () => {
+  const { result } = renderHook(() => useOpenConversations())
+  const ahead = Date.now() + 60_000
+  act(() => result.current.bump('ada', ahead))
+  act(() => result.current.close('ada'))
+  act(() => result.current.bump('ada', ahead))
+  expect(result.current.activity).toEqual({})
+  act(() => result.current.bump('ada', ahead + 1))
+  expect(result.current.activity).toEqual({ ada: ahead + 1 })
+})
+
+test('the server’s list decides what is open, and old messages don’t undo that', () => {
+  localStorage.setItem(SK.openConversations, JSON.stringify({ activity: { ada: 9, bea: 5 }, closedAt: { cy: 50 } }))
+  const serverConversations = ['ada', 'cy'].map((id) => ({ id, lastActivityTs: 7 }))
+  const { result } = renderHook(() => useOpenConversations({ serverConversations }))
+  act(() => result.current.bump('bea', 6))
+  act(() => result.current.bump('cy', 8))
+  expect(result.current.activity).toEqual({ ada: 9, cy: 8 })
+})

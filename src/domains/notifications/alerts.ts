@@ -1,0 +1,99 @@
+// How each event is worded, inside the window and by the system. Whether it is told at all is the notifier's decision.
+import type { NotifyShowOptions } from '../../../bridge/records.ts'
+import type { PreviewKind } from '../../../shared/frames/index.ts'
+import { previewBody, previewLine } from '../../ground/chat/previews.ts'
+import type { ToastKind, ToastOptions } from '../../ground/ui/feedback/index.ts'
+import type { CalendarEvent } from '../calendar/index.ts'
+import { HIDDEN_CONTENT_PREVIEW, toOneLine } from './previews.ts'
+import { dmTag, eventTag, FRIENDS_TAG, type NotificationTag } from './tags.ts'
+
+export interface Alert {
+  /** Without an action of its own, a click on it opens the native one's tag. */
+  toast: ToastOptions & { text: string; kind?: ToastKind }
+  native: NotifyShowOptions
+}
+
+interface Message {
+  fromName: string
+  body: string
+  tag: NotificationTag
+  mention?: boolean
+  kind?: PreviewKind
+  ts?: number
+}
+
+const UNTIL_CLOSED = 0
+
+const friendRequestText = (name: string) => `${name} sent you a friend request`
+const friendAcceptedText = (name: string) => `${name} accepted your friend request`
+
+export function messageAlert({ fromName, body, tag, mention, kind, ts }: Message, hideContent: boolean): Alert {
+  const title = mention ? `${fromName} mentioned you` : fromName
+  // Folded into a count, a mention would be hidden, and so would the only signal of a group call.
+  const folding = mention || kind === 'call' ? { readClears: true } : { coalesce: true }
+  if (kind === 'call') {
+    return {
+      toast: { text: previewLine(body, kind, fromName) },
+      native: { title, body: previewLine(body, kind), tag, ts, ...folding },
+    }
+  }
+  const text = hideContent ? HIDDEN_CONTENT_PREVIEW : toOneLine(previewBody(body, kind))
+  return { toast: { text: `${title}: ${text}` }, native: { title, body: text, tag, ts, ...folding } }
+}
+
+export function friendRequestAlert(name: string): Alert {
+  const text = friendRequestText(name)
+  return { toast: { text }, native: { title: 'Friend request', body: text, tag: FRIENDS_TAG } }
+}
+
+export function friendAcceptedAlert(userId: string, name: string): Alert {
+  const text = friendAcceptedText(name)
+  return {
+    toast: { text, kind: 'success' },
+    native: { title: 'Friend request accepted', body: text, tag: dmTag(userId) },
+  }
+}
+
+/** It may no longer be true when the screen is unlocked, and folded it would replace the friend's messages. */
+export function friendOnlineAlert(userId: string, name: string): Alert {
+  const text = `${name} is online`
+  return {
+    toast: { text },
+    native: { title: text, body: '', tag: dmTag(userId), noFlash: true, dropWhileLocked: true },
+  }
+}
+
+export function eventAlert({ communityId, id, title, ringing }: CalendarEvent, kind: string): Alert {
+  const text = kind === 'start' ? `${title} is starting` : `${title} starts soon`
+  const native = { title: 'Event', body: text, tag: eventTag(communityId, id) }
+  return ringing && kind === 'start'
+    ? { toast: { text, duration: UNTIL_CLOSED }, native: { ...native, sticky: true } }
+    : { toast: { text }, native }
+}
+
+export const timeAlert = ({ title, body }: { title: string; body: string }, tag: NotificationTag): Alert => ({
+  toast: { text: body ? `${title} — ${body}` : title },
+  native: { title, body, tag },
+})
+
+export const mediaKeyAlert = (text: string, isConflict: boolean): Alert => ({
+  toast: { text, kind: 'warn', duration: UNTIL_CLOSED, ofAccount: true },
+  native: { title: isConflict ? 'Pictures on this sign-in' : 'New sign-in on your account', body: text, sticky: true },
+})
+
+const offering = (label: string, onClick: () => void) => ({ duration: UNTIL_CLOSED, action: { label, onClick } })
+
+export const missedCallAlert = (userId: string, name: string, onCallBack: () => void): Alert => ({
+  toast: { text: `Missed call from ${name}`, kind: 'warn', ...offering('Call back', onCallBack) },
+  native: { title: 'Missed call', body: `from ${name}`, tag: dmTag(userId) },
+})
+
+export const callbackRequestAlert = (userId: string, name: string, onCallBack: () => void): Alert => ({
+  toast: { text: `${name} wants you to call them back`, ...offering('Call back', onCallBack) },
+  native: { title: name, body: 'Wants you to call them back', tag: dmTag(userId) },
+})
+
+export const aloneInCallAlert = (onReturn: () => void): Alert => ({
+  toast: { text: 'Everyone left the call', kind: 'warn', ...offering('Return to call', onReturn) },
+  native: { title: "You're alone in the call", body: 'Everyone else has left.' },
+})

@@ -1,0 +1,5 @@
+export * from './forward-out-text.ts'
+export * from './limits-line.ts'
+export * from './on-screen.ts'
+export * from './sign-out-text.ts'
+export * from './sync.ts'

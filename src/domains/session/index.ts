@@ -1,0 +1,3 @@
+export { loginErrorMessage, signupFailureText } from './texts.ts'
+export { type Auth, useAuth } from './use-auth.ts'
+export { type ServerApi, useServerConfig } from './use-server-config.ts'

@@ -1,0 +1,62 @@
+import { act, renderHook, screen } from '@testing-library/react'
+import { expect, test } from 'vitest'
+import { CH } from '../../../bridge/channels.ts'
+import { readText, SK, writeText } from '../../ground/prefs/index.ts'
+import { ToastProvider, useToast } from '../../ground/ui/feedback/index.ts'
+import { playMain } from '../../test-bridge.ts'
+import { SIGN_OUT_NOTICE } from './texts.ts'
+import { useAuth } from './use-auth.ts'
+
+const ADA = { id: 'u1', username: 'Ada#0001', displayName: 'Ada' }
+
+function signedIn() {
+  const main = playMain()
+  main.serve(CH.auth.getToken, () => 'token')
+  main.serve(CH.auth.login, () => ({ status: 200, body: { self: ADA }, remembered: true }))
+  const { result } = renderHook(() => ({ ...useAuth('wss://a.example'), toast: useToast() }), {
+    wrapper: ToastProvider,
+  })
+  act(() => result.current.onAuth(ADA))
+  return { main, result }
+}
+
+test('a stored login that can’t be read shows the sign-in at once', async () => {
+  playMain().serve(CH.auth.getToken, () => Promise.reject(new Error('the keyring is locked')))
+  const { result } = renderHook(() => useAuth('wss://a.example'))
+  await act(async () => {})
+  expect(result.current.checked).toBe(true)
+})
+
+test('an ended session takes what was the account’s, and its telling notice outlasts the general one', async () => {
+  const { main, result } = signedIn()
+  writeText(SK.secretLimitsLineDismissed, '{}')
+  act(() => result.current.toast('Missed call', 'info', { action: { label: 'Call back', onClick() {} } }))
+  await act(async () => result.current.onAuth(null, 'expired'))
+  await act(async () => result.current.onAuth(null, 'auth-failed'))
+
+  expect(result.current).toMatchObject({ self: null, authEpoch: 0, signOutNotice: SIGN_OUT_NOTICE.expired })
+  expect(main.calls(CH.notify.show)).toEqual([[{ title: 'Palvorin signed out', body: SIGN_OUT_NOTICE.expired }]])
+  expect(readText(SK.secretLimitsLineDismissed)).toBeNull()
+  expect(screen.queryByText('Call back')).toBeNull()
+})
+
+test('a slow sign-out is silent about its own rejection, and doesn’t end the next person’s login', async () => {
+  const { main, result } = signedIn()
+  const answer = main.hold(CH.auth.logout)
+  void result.current.logout()
+  await act(async () => result.current.onAuth(null, 'revoked'))
+  expect(result.current).toMatchObject({ self: null, signOutNotice: null })
+
+  await act(() => result.current.login('ada@example.com', 'password', true))
+  await act(async () => answer({ ok: true }))
+  expect(result.current).toMatchObject({ self: ADA, authEpoch: 1 })
+})
+
+test('a sign-out that fails keeps the login, and later notices still show', async () => {
+  const { main, result } = signedIn()
+  main.serve(CH.auth.logout, () => Promise.reject(new Error('disk full')))
+  await expect(result.current.logout()).rejects.toThrow('disk full')
+  expect(result.current.self).toBe(ADA)
+  await act(async () => result.current.onAuth(null, 'revoked'))
+  expect(result.current.signOutNotice).toBe(SIGN_OUT_NOTICE.revoked)
+})

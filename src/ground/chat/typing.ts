@@ -1,0 +1,38 @@
+import type { Clock } from '../../../shared/clock.ts'
+import { type ByKey, withKey } from '../state/records.ts'
+import { createStore, type Store } from '../state/store.ts'
+import { TYPING_AUTOCLEAR_MS } from './timing.ts'
+
+export interface TypingMarks {
+  marks: Store<ByKey<boolean>>
+  set(key: string, isTyping: boolean): void
+  reset(): void
+}
+
+const NO_MARKS: ByKey<boolean> = {}
+
+/** Marks clear themselves, because the "stopped" of someone who lost their connection never comes. */
+export function createTypingMarks(clock: Clock): TypingMarks {
+  const marks = createStore(NO_MARKS)
+  const timers = new Map<string, () => void>()
+
+  function set(key: string, isTyping: boolean) {
+    timers.get(key)?.()
+    timers.delete(key)
+    if (isTyping) {
+      const cancel = clock.after(TYPING_AUTOCLEAR_MS, () => set(key, false))
+      timers.set(key, cancel)
+    }
+    marks.update((held) => ((held[key] ?? false) === isTyping ? held : withKey(held, key, isTyping)))
+  }
+
+  return {
+    marks,
+    set,
+    reset() {
+      for (const cancel of timers.values()) cancel()
+      timers.clear()
+      marks.set(NO_MARKS)
+    },
+  }
+}

@@ -1,0 +1,24 @@
+import type { ServerFrame, UserRecord } from '../../../shared/frames/index.ts'
+import type { OutboxEntry } from '../../../shared/outbox.ts'
+import type { GatewayAdapter } from './adapter.ts'
+import type { SecretCapabilities } from './hello.ts'
+
+export type SignOutReason = 'expired' | 'revoked' | 'auth-failed'
+
+/** The domain slices, as far as the connection knows them. */
+export interface GatewaySyncs {
+  handlers: readonly ((frame: ServerFrame) => void)[]
+  resets: readonly (() => void)[]
+  restoreOutbox(entries: readonly OutboxEntry[]): void
+  outboxDropped(entries: readonly OutboxEntry[]): void
+  secretCapabilities(): SecretCapabilities
+}
+
+/** Read at the moment it is needed, so that a new callback never starts a new connection. */
+export interface ConnectionHost {
+  adapter: GatewayAdapter
+  syncs: GatewaySyncs
+  /** Whether the page shows someone as signed in. Then a missing token is a lost login, not a first start. */
+  signedIn: boolean
+  onAuth(self: UserRecord | null, reason?: SignOutReason): void
+}

@@ -1,0 +1,38 @@
+import type { OutboxEntry } from '../../../shared/outbox.ts'
+import { DEDUPE_ON_FLUSH_TYPES } from './frame-fates.ts'
+
+export interface DroppedActions {
+  /** To a person, a group or a channel. */
+  messages: number
+  edits: number
+  deletions: number
+  reports: number
+  /** Reactions, pins, friend requests, blocks, profile changes … */
+  others: number
+}
+
+/** Frames that the program sends by itself: nobody misses a read mark, or the leave of a call long over. */
+const HOUSEKEEPING = /-(req|read)$|^(dm-call|group-call|voice)-leave$/
+
+const KINDS: readonly [RegExp, keyof DroppedActions][] = [
+  [/^(dm|group|channel)-send$/, 'messages'],
+  [/^(dm|group|channel)-edit$/, 'edits'],
+  [/-delete$|^media-remove-server-copy$/, 'deletions'],
+  [/^report-/, 'reports'],
+]
+
+function kindOf(type: string): keyof DroppedActions | null {
+  const named = KINDS.find(([pattern]) => pattern.test(type))
+  if (named) return named[1]
+  return DEDUPE_ON_FLUSH_TYPES.has(type) || HOUSEKEEPING.test(type) ? null : 'others'
+}
+
+/** What the person did that will never reach the server, by kind. */
+export function countDroppedActions(entries: readonly OutboxEntry[]): DroppedActions {
+  const counts = { messages: 0, edits: 0, deletions: 0, reports: 0, others: 0 }
+  for (const { msg } of entries) {
+    const kind = kindOf(msg.type)
+    if (kind) counts[kind] += 1
+  }
+  return counts
+}

@@ -1,0 +1,273 @@
+import type { ServerFrame } from '../../../shared/frames/index.ts'
+import { RttEstimator } from '../../../shared/rtt-estimator.ts'
+import { Deadline } from './deadline.ts'
+import { parseFrame } from './inbound/frames.ts'
+import { RetrySchedule } from './retry-schedule.ts'
+import type { GatewayEnvironment, GatewaySocket } from './socket.ts'
+
+const CONNECT_DEADLINE_MS = 25_000
+const CONNECT_DEADLINE_MAX_MS = 60_000
+const AUTH_DEADLINE_MS = 45_000
+const AUTH_DEADLINE_MAX_MS = 90_000
+const HANDSHAKE_STEP_MS = 15_000 // added for each deadline missed in a row: the link may only be slow
+const HEALTHY_LIFE_MS = 60_000 // a socket that authenticates and dies sooner leaves the back-off growing
+const PING_INTERVAL_MS = 15_000
+const MAX_MISSED_PINGS = 4
+
+const PING_TEXT = JSON.stringify({ type: 'ping' })
+const HELLO_ANSWERS: ReadonlySet<string> = new Set(['auth-ok', 'bot-auth-ok', 'auth-failed', 'rejected'])
+
+/** Whether the next attempt waits out the back-off, or someone asked for it. */
+type Urgency = 'backoff' | 'prompt'
+
+/** One socket, from the connect attempt to its end. */
+interface Life {
+  socket: GatewaySocket
+  opened: boolean
+  stage: 'before-hello' | 'hello-sent' | 'authenticated'
+  authedAt: number | null
+  missedPings: number
+  stopPing?(): void
+}
+
+interface LinkEvents {
+  onOpen(): void
+  onFrame(frame: ServerFrame): void
+  /** The first frame after a probe: the link has proved itself. */
+  onProbeAnswered(): void
+  onClose(): void
+}
+
+/** A chain of sockets to one address, one at a time: notices when the current one is dead or stuck, and replaces it. */
+export class GatewayLink {
+  readonly rtt = new RttEstimator()
+  /** When the last frame arrived on any socket; 0 before the first. */
+  lastInbound = 0
+
+  private readonly url: string
+  private readonly environment: GatewayEnvironment
+  private readonly events: LinkEvents
+  private readonly retries: RetrySchedule
+  private readonly handshake: Deadline
+  private readonly probe: Deadline
+  private readonly liveWaiters = new Set<(live: boolean) => void>()
+  private life: Life | null = null
+  private shouldReconnect = true
+  private handshakeStrikes = 0
+  private handshakeUrgency: Urgency = 'backoff'
+  /** Silence means nothing on a server that has never answered a ping. */
+  private pongSeen = false
+
+  constructor(url: string, environment: GatewayEnvironment, events: LinkEvents) {
+    const { clock } = environment
+    const graceMs = () => this.rtt.probeDeadlineMs()
+    this.url = url
+    this.environment = environment
+    this.events = events
+    this.retries = new RetrySchedule(clock, () => this.open())
+    this.handshake = new Deadline({ clock, graceMs, onExpired: () => this.handshakeExpired() })
+    this.probe = new Deadline({
+      clock,
+      graceMs,
+      onGrace: () => this.sendPing(),
+      onExpired: () => this.replaceSocket('prompt', 'liveness probe unanswered'),
+    })
+  }
+
+  /** How far the open socket has come; null when none is open. */
+  get stage(): Life['stage'] | null {
+    return this.life?.socket.state() === 'open' ? this.life.stage : null
+  }
+
+  get isLive(): boolean {
+    return this.stage === 'authenticated' && !this.probe.pending
+  }
+
+  connect(): void {
+    this.shouldReconnect = true
+    this.retries.now()
+  }
+
+  close(): void {
+    this.shouldReconnect = false
+    this.retries.cancel()
+    this.answerLiveWaiters(false)
+    const socket = this.life?.socket
+    this.endSocket()
+    socket?.close()
+  }
+
+  write(text: string): void {
+    this.life?.socket.send(text)
+  }
+
+  /** Gives a test of whether the socket of this moment is still the current one. */
+  watchSocket(): () => boolean {
+    const { life } = this
+    return () => life !== null && life === this.life
+  }
+
+  markHelloSent({ expectsAnswer }: { expectsAnswer: boolean }): void {
+    if (this.life?.stage === 'before-hello') this.life.stage = 'hello-sent'
+    if (!expectsAnswer) this.handshake.clear()
+  }
+
+  markAuthenticated(): void {
+    if (!this.life) return
+    this.life.stage = 'authenticated'
+    this.life.authedAt ??= this.environment.clock.now()
+    this.handshakeStrikes = 0
+    this.handshake.clear()
+    if (this.isLive) this.answerLiveWaiters(true)
+  }
+
+  markSignedOut(): void {
+    if (this.life) this.life.stage = 'before-hello'
+    this.handshake.clear()
+  }
+
+  verifyLiveness(): void {
+    if (!this.shouldReconnect) return
+    const { life, probe, handshake } = this
+    if (probe.pending) {
+      if (probe.overdue) probe.fallDue()
+    } else if (!life || life.socket.state() === 'closed') {
+      this.replaceSocket('prompt', 'socket closed')
+    } else if (handshake.overdue) {
+      this.handshakeUrgency = 'prompt'
+      handshake.fallDue()
+    } else if (!handshake.pending && life.stage !== 'before-hello' && this.pongSeen) {
+      this.startProbe()
+    }
+  }
+
+  nudge(): void {
+    this.retries.nudge()
+  }
+
+  awaitLive(timeoutMs: number): Promise<boolean> {
+    if (this.isLive || !this.shouldReconnect) return Promise.resolve(this.isLive)
+    if (this.stage === null) this.verifyLiveness()
+    return new Promise((resolve) => {
+      const cancelTimeout = this.environment.clock.after(timeoutMs, () => answer(false))
+      const answer = (live: boolean) => {
+        cancelTimeout()
+        this.liveWaiters.delete(answer)
+        resolve(live)
+      }
+      this.liveWaiters.add(answer)
+    })
+  }
+
+  private answerLiveWaiters(live: boolean): void {
+    for (const answer of this.liveWaiters) answer(live)
+  }
+
+  private open(): void {
+    this.rtt.newSocket()
+    try {
+      // A socket that was given up is no longer heard: it can neither report a second drop nor start a second chain.
+      const socket = this.environment.openSocket(this.url, {
+        onOpen: () => (life === this.life ? this.opened(life) : socket.close()),
+        onText: (text) => life === this.life && this.received(life, text),
+        onClose: () => life === this.life && this.closed(),
+      })
+      const life: Life = { socket, opened: false, stage: 'before-hello', authedAt: null, missedPings: 0 }
+      this.life = life
+      this.armHandshake(CONNECT_DEADLINE_MS, CONNECT_DEADLINE_MAX_MS)
+    } catch {
+      console.warn('[gateway] the server address was refused')
+      this.retries.afterBackoff()
+    }
+  }
+
+  private opened(life: Life): void {
+    life.opened = true
+    this.armHandshake(AUTH_DEADLINE_MS, AUTH_DEADLINE_MAX_MS)
+    life.stopPing = this.environment.clock.every(PING_INTERVAL_MS, () => this.pingTick(life))
+    this.events.onOpen()
+    this.sendPing()
+  }
+
+  private received(life: Life, text: string): void {
+    const wasProbing = this.probe.pending
+    life.missedPings = 0
+    this.lastInbound = this.environment.clock.now()
+    this.probe.clear()
+    if (this.isLive) this.answerLiveWaiters(true)
+    if (wasProbing) this.events.onProbeAnswered()
+
+    const frame = parseFrame(text)
+    if (!frame) return
+    if (frame.type === 'pong') {
+      this.pongSeen = true
+      this.rtt.pong(this.lastInbound)
+      return
+    }
+    if (HELLO_ANSWERS.has(frame.type)) this.handshake.clear()
+    this.events.onFrame(frame)
+  }
+
+  private closed(): void {
+    this.endSocket()
+    this.events.onClose()
+    if (this.shouldReconnect) this.retries.afterBackoff()
+  }
+
+  private replaceSocket(urgency: Urgency, why: string): void {
+    const socket = this.life?.socket
+    const healthy = this.endSocket()
+    if (socket) {
+      console.warn(`[gateway] ${why} — reconnecting`)
+      socket.close()
+      this.events.onClose()
+    }
+    if (!this.shouldReconnect) return
+    if (urgency === 'prompt') this.retries.promptly(healthy)
+    else this.retries.afterBackoff()
+  }
+
+  /** Answers whether the socket had a healthy life. */
+  private endSocket(): boolean {
+    const authedAt = this.life?.authedAt ?? null
+    const healthy = authedAt !== null && this.lastInbound - authedAt >= HEALTHY_LIFE_MS
+    if (healthy) this.retries.resetBackoff()
+    this.life?.stopPing?.()
+    this.life = null
+    this.handshake.clear()
+    this.probe.clear()
+    return healthy
+  }
+
+  private armHandshake(baseMs: number, maxMs: number): void {
+    this.handshakeUrgency = 'backoff'
+    this.handshake.start(Math.min(maxMs, baseMs + HANDSHAKE_STEP_MS * this.handshakeStrikes))
+  }
+
+  private handshakeExpired(): void {
+    this.handshakeStrikes += 1
+    this.replaceSocket(this.handshakeUrgency, this.life?.opened ? 'no answer to hello' : 'connect timed out')
+  }
+
+  private pingTick(life: Life): void {
+    if (this.pongSeen && life.missedPings >= MAX_MISSED_PINGS) {
+      this.replaceSocket('backoff', 'no server traffic')
+      return
+    }
+    this.sendPing()
+    life.missedPings += 1
+  }
+
+  private startProbe(): void {
+    const deadlineMs = this.rtt.probeDeadlineMs()
+    console.info(`[gateway] liveness probe — ${deadlineMs} ms deadline (srtt ${this.rtt.srttMs} ms)`)
+    this.probe.start(deadlineMs)
+    this.sendPing()
+  }
+
+  private sendPing(): void {
+    if (this.stage === null) return
+    this.write(PING_TEXT)
+    this.rtt.pingSent(this.environment.clock.now())
+  }
+}

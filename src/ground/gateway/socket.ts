@@ -1,0 +1,46 @@
+import { type Clock, systemClock } from '../../../shared/clock.ts'
+import { createEventBatches } from './event-batches.ts'
+
+export interface GatewaySocket {
+  /** A socket that is closing counts as closed. */
+  state(): 'connecting' | 'open' | 'closed'
+  send(text: string): void
+  close(): void
+}
+
+/** Each comes as an event of its own, never from inside a call to the socket. */
+export interface SocketEvents {
+  onOpen(): void
+  onText(text: string): void
+  onClose(): void
+}
+
+/** Throws when the address can't be connected to at all. */
+export type OpenSocket = (url: string, events: SocketEvents) => GatewaySocket
+
+/** What the gateway needs of the world around it. */
+export interface GatewayEnvironment {
+  clock: Clock
+  openSocket: OpenSocket
+}
+
+const openWebSocket: OpenSocket = (url, events) => {
+  const socket = new WebSocket(url)
+  const inOrder = createEventBatches()
+  socket.onopen = () => events.onOpen()
+  socket.onclose = () => inOrder(() => events.onClose())
+  socket.onerror = () => socket.close()
+  socket.onmessage = ({ data }) => {
+    if (typeof data === 'string') inOrder(() => events.onText(data))
+  }
+  return {
+    state() {
+      if (socket.readyState === WebSocket.CONNECTING) return 'connecting'
+      return socket.readyState === WebSocket.OPEN ? 'open' : 'closed'
+    },
+    send: (text) => socket.send(text),
+    close: () => socket.close(),
+  }
+}
+
+export const SYSTEM_ENVIRONMENT: GatewayEnvironment = { clock: systemClock, openSocket: openWebSocket }

@@ -1,0 +1,93 @@
+import type { LucideIcon } from 'lucide-react'
+import CircleCheck from 'lucide-react/icons/circle-check'
+import CircleX from 'lucide-react/icons/circle-x'
+import Info from 'lucide-react/icons/info'
+import TriangleAlert from 'lucide-react/icons/triangle-alert'
+import X from 'lucide-react/icons/x'
+import { type MouseEvent, useEffect } from 'react'
+import type { Clock } from '../../../../shared/clock.ts'
+import { useStable } from '../../state/latest.ts'
+import { type Store, useStore } from '../../state/store.ts'
+import { Layer } from '../overlay/index.ts'
+import { durationOf, type Toast, type ToastKind, type Toasts, withoutToasts } from './toasts.ts'
+
+const KIND_ICON = {
+  info: Info,
+  success: CircleCheck,
+  warn: TriangleAlert,
+  error: CircleX,
+} as const satisfies Record<ToastKind, LucideIcon>
+
+const isAlert = ({ kind }: Toast) => kind === 'warn' || kind === 'error'
+
+/** Clicking a toast away leaves the caret where the person is writing. */
+const keepFocus = (event: MouseEvent) => event.preventDefault()
+
+/**
+ * Each toast is spoken once. A status is heard only when it enters a live region that was already there; an alert
+ * speaks by appearing, and inside that region would speak twice. `order` puts the two lists back into one column.
+ */
+export function ToastStack({ stack, clock }: { stack: Store<Toasts>; clock: Clock }) {
+  const toasts = useStore(stack)
+  const draw = (toast: Toast) => {
+    const close = () => stack.update((all) => withoutToasts(all, ({ id }) => id === toast.id))
+    return <ToastCard key={toast.id} toast={toast} clock={clock} onDone={close} />
+  }
+  return (
+    <Layer>
+      <section className="toasts" aria-label="Notifications" onMouseDown={keepFocus}>
+        <div aria-live="polite" aria-relevant="additions" style={{ display: 'contents' }}>
+          {toasts.filter((toast) => !isAlert(toast)).map(draw)}
+        </div>
+        {toasts.filter(isAlert).map(draw)}
+      </section>
+    </Layer>
+  )
+}
+
+function ToastCard({ toast, clock, onDone }: { toast: Toast; clock: Clock; onDone(): void }) {
+  const { action, onClick, closeLabel } = toast
+  const close = useStable(onDone)
+  const duration = durationOf(toast)
+  useEffect(() => (duration > 0 ? clock.after(duration, close) : undefined), [clock, duration, close])
+
+  // Closed first, so that the answer may raise a toast with the same key.
+  const answer = (handler?: () => void) => () => {
+    close()
+    handler?.()
+  }
+  const Icon = KIND_ICON[toast.kind]
+  const notice = (
+    <>
+      <Icon className="icon" aria-hidden />
+      <span className="text">{toast.text}</span>
+    </>
+  )
+  return (
+    <div className={`toast ${toast.kind}`} role={isAlert(toast) ? 'alert' : 'status'} style={{ order: toast.id }}>
+      <div className="content">
+        {onClick ? (
+          <button type="button" className="bare notice" onClick={answer(onClick)}>
+            {notice}
+          </button>
+        ) : (
+          <div className="notice">{notice}</div>
+        )}
+        {action && (
+          <button type="button" className="act" onClick={answer(action.onClick)}>
+            {action.label}
+          </button>
+        )}
+      </div>
+      <button
+        type="button"
+        className="icon-btn"
+        aria-label={closeLabel ?? 'Dismiss'}
+        title={closeLabel}
+        onClick={answer(toast.onClose)}
+      >
+        <X className="icon s" aria-hidden />
+      </button>
+    </div>
+  )
+}

@@ -1,0 +1,58 @@
+import { type ReactNode, useState } from 'react'
+import type { PresenceStatus } from '../../../../shared/frames/index.ts'
+import { avatarInitial } from '../../../../shared/names.ts'
+import { serverPictureUrl } from '../../prefs/index.ts'
+import { classNames, styleVariables } from '../controls/index.ts'
+import { isDeepGrad } from './accents.ts'
+import { PresenceDot } from './PresenceDot.tsx'
+
+interface AvatarProps {
+  name: string
+  /** The diameter in pixels; 36 unless a stylesheet sets `--size`. */
+  size?: number
+  avatarUrl?: string | null
+  /** Letters to show in place of the name's initial. */
+  initials?: string
+  /** A colour or gradient, usually from `resolveAvatarGrad`. */
+  accent?: string
+  status?: PresenceStatus
+  mobile?: boolean
+  statusLabel?: string
+  pulse?: boolean
+  className?: string
+  onImgError?(): void
+}
+
+/** Has no accessible name: that stands beside it, or on the control that holds it. */
+export function Avatar(props: AvatarProps) {
+  const { name, size, avatarUrl, accent, status, mobile, statusLabel, pulse, className, onImgError } = props
+  const initial = avatarInitial(name)
+  const letters = props.initials ?? initial
+  const src = avatarUrl && serverPictureUrl(avatarUrl)
+
+  return (
+    <span
+      className={classNames('avatar', pulse && 'pulse', className)}
+      style={styleVariables({ '--size': size && `${size}px`, '--face': accent })}
+    >
+      <span className={classNames('face', letters !== initial && 'two', (!accent || isDeepGrad(accent)) && 'deep')}>
+        <Picture key={src} src={src} onError={onImgError}>
+          <span aria-hidden>{letters}</span>
+        </Picture>
+      </span>
+      {status && <PresenceDot status={status} mobile={mobile} label={statusLabel} />}
+    </span>
+  )
+}
+
+/** The picture, or `children` where there is none or it didn't load. */
+function Picture({ src, onError, children }: { src?: string | null; onError?(): void; children: ReactNode }) {
+  const [failed, setFailed] = useState(false)
+  if (!src || failed) return children
+
+  const fail = () => {
+    setFailed(true)
+    onError?.()
+  }
+  return <img src={src} alt="" draggable={false} decoding="async" onError={fail} />
+}

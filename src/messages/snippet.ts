@@ -1,4 +1,0 @@
-import { ATTACHMENT_PREVIEW } from '../chat/previews.ts'
-
-/** What stands for a message where it is quoted. One without words has only attachments. */
-export const snippetOf = (body: string | undefined): string => body?.trim() || ATTACHMENT_PREVIEW

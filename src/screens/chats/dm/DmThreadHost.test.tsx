@@ -1,0 +1,220 @@
+import { act, fireEvent, render, screen, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { createRef, type Ref, useImperativeHandle } from 'react'
+import { expect, test, vi } from 'vitest'
+import type { ServerFrame } from '../../../../shared/frames/index.ts'
+import { DmsContext } from '../../../domains/dms/index.ts'
+import { ADA, testDms } from '../../../domains/dms/test-dms.ts'
+import { type LongTextApi, LongTextContext, useLongTextSync } from '../../../domains/long-text/index.ts'
+import { messageAt, ownMessageAt, range } from '../../../ground/chat/test-messages.ts'
+import { type ConnectionApi, ConnectionContext } from '../../../ground/gateway/connection-context.ts'
+import type { Slice } from '../../../ground/gateway/slice.ts'
+import { useStore } from '../../../ground/state/store.ts'
+import { ConfirmProvider } from '../../../ground/ui/feedback/index.ts'
+import { MessageText } from '../../../widgets/messages/RowContent.tsx'
+import { DmHeader } from './DmHeader.tsx'
+import { DmThreadHost, type DmThreadHostProps } from './DmThreadHost.tsx'
+
+// Only to count: each is called once for every draw of a row, and of the thread.
+vi.mock('../../../widgets/messages/RowContent.tsx', { spy: true })
+vi.mock('./DmHeader.tsx', { spy: true })
+const rowsDrawn = () =>
+  vi
+    .mocked(MessageText)
+    .mock.calls.splice(0)
+    .map(([{ m }]) => m.id)
+
+const CONNECTED: ConnectionApi = {
+  features: { jumpToMessage: true },
+  authed: true,
+  presenceLive: true,
+  updateRequired: null,
+  getIceServers: () => [],
+  getSessionId: () => null,
+}
+
+type TestDms = ReturnType<typeof testDms>
+type HostProps = Partial<DmThreadHostProps>
+
+function Page({ dms, longTextRef, ...host }: HostProps & { dms: TestDms; longTextRef: Ref<Slice<LongTextApi>> }) {
+  const longText = useLongTextSync({})
+  useImperativeHandle(longTextRef, () => longText)
+  return (
+    <DmsContext value={{ ...useStore(dms.state), ...dms.actions }}>
+      <LongTextContext value={longText.api}>
+        <ConnectionContext value={CONNECTED}>
+          <ConfirmProvider>
+            <DmThreadHost friend={ADA} selfId="me" unreadCount={0} {...host} />
+          </ConfirmProvider>
+        </ConnectionContext>
+      </LongTextContext>
+    </DmsContext>
+  )
+}
+
+/** The conversation with Ada over the real slices; the test plays the server. */
+function open(dms: TestDms, props: HostProps = {}) {
+  const longText = createRef<Slice<LongTextApi>>()
+  const page = (host: HostProps) => <Page dms={dms} longTextRef={longText} {...host} />
+  const { unmount, rerender } = render(page(props))
+  return {
+    close: unmount,
+    change: (changed: HostProps) => rerender(page(changed)),
+    hear: (frame: ServerFrame) =>
+      act(() => {
+        dms.handle(frame)
+        longText.current?.handle(frame)
+      }),
+  }
+}
+
+function holding(times: number[]) {
+  const dms = testDms()
+  dms.page(times, { hasMore: false })
+  return dms
+}
+
+const field = (name = 'Message Ada') => screen.getByRole<HTMLTextAreaElement>('textbox', { name })
+const sent = (dms: TestDms) => dms.takeSent().filter(({ type }) => type !== 'dm-typing')
+const afterDivider = () =>
+  screen.getByText(/new messages?$/, { selector: 'p' }).nextElementSibling?.getAttribute('data-mid')
+
+test('a key press redraws no row, a new message one, and typing or presence none', async () => {
+  const thread = open(holding(range(1, 40)))
+  rowsDrawn()
+  vi.mocked(DmHeader).mockClear()
+
+  await userEvent.keyboard('hello')
+  expect(field().value).toBe('hello')
+  expect(DmHeader).not.toHaveBeenCalled()
+  await userEvent.clear(field())
+
+  thread.hear({ type: 'dm-typing', fromUserId: 'ada', isTyping: true })
+  thread.change({ friend: { ...ADA, status: 'away' } })
+  expect(rowsDrawn()).toEqual([])
+
+  thread.hear({ type: 'dm', message: messageAt(41) })
+  expect(rowsDrawn()).toEqual(['m41'])
+  thread.hear({ type: 'dm-reaction', messageId: 'm7', emoji: '👍', userId: 'ada', add: true })
+  expect(rowsDrawn()).toEqual(['m7'])
+})
+
+test('a conversation that holds thousands of messages opens with a page of rows, and jumps into the rest', async () => {
+  const dms = holding(range(1, 3000))
+  dms.receive(messageAt(3001, { replyTo: { id: 'm2900', fromUserId: 'ada', body: 'earlier' } }))
+  open(dms)
+  expect(screen.getAllByRole('article')).toHaveLength(50)
+
+  await userEvent.click(screen.getByTitle('Jump to the original message'))
+  expect(document.querySelector('.jump-flash')?.textContent).toContain('text 2900')
+  expect(sent(dms)).toEqual([])
+})
+
+test('a jump to just before the held messages lands, though its window reaches into them', async () => {
+  const dms = testDms()
+  dms.page(range(10, 60))
+  dms.receive(messageAt(61, { replyTo: { id: 'm9', fromUserId: 'ada', body: 'earlier' } }))
+  open(dms)
+  await userEvent.click(screen.getByTitle('Jump to the original message'))
+  act(() => dms.page(range(1, 33), { aroundId: 'm9', hasMore: false, hasMoreNewer: true }))
+  expect(document.querySelector('.jump-flash')?.textContent).toContain('text 9')
+})
+
+test('Enter sends; not with Shift, in an input method, or over the limit', async () => {
+  const dms = holding([1])
+  open(dms)
+  await userEvent.keyboard(' {Enter}one{Shift>}{Enter}{/Shift}two')
+  fireEvent.keyDown(field(), { key: 'Enter', isComposing: true })
+  expect(sent(dms)).toEqual([])
+  await userEvent.keyboard('{Enter}')
+  expect(sent(dms)).toMatchObject([{ type: 'dm-send', body: 'one\ntwo' }])
+
+  await userEvent.paste('x'.repeat(2001))
+  await userEvent.keyboard('{Enter}')
+  screen.getByText('Too long by 1 character — shorten it to send')
+  expect(sent(dms)).toEqual([])
+  await userEvent.keyboard('{Backspace}{Enter}')
+  expect(sent(dms)).toHaveLength(1)
+})
+
+test('unsent words come back with their conversation, and only for their writer', async () => {
+  const first = open(holding([1]))
+  await userEvent.keyboard('private')
+  first.close()
+
+  const nextPerson = open(holding([1]), { selfId: 'someone else' })
+  expect(field().value).toBe('')
+  nextPerson.close()
+
+  open(holding([1]))
+  expect(field().value).toBe('private')
+  await userEvent.clear(field())
+})
+
+test('a preview says that it is one, and cannot be edited', async () => {
+  const dms = holding([])
+  dms.receive(ownMessageAt(1, { body: 'It begins', fullLen: 12_000 }))
+  open(dms)
+  screen.getByText(/Only the beginning .* 12,000 characters/)
+  await userEvent.keyboard('{ArrowUp}')
+  await userEvent.click(screen.getByRole('button', { name: 'More actions' }))
+  expect(screen.queryByText('Edit message')).toBeNull()
+  expect(screen.getAllByRole('textbox')).toHaveLength(1)
+})
+
+test('an edit that crosses one made elsewhere comes back with its words, and can then replace it', async () => {
+  const dms = holding([])
+  dms.receive(ownMessageAt(1, { body: 'at six' }))
+  const thread = open(dms)
+  await userEvent.keyboard('{ArrowUp}{Enter}')
+  expect(sent(dms)).toEqual([])
+
+  await userEvent.keyboard('{ArrowUp} sharp')
+  thread.hear({ type: 'dm-edited', messageId: 'm1', body: 'at seven', editedAt: 9 })
+  await userEvent.keyboard('{Enter}')
+  expect(sent(dms)).toMatchObject([{ newBody: 'at six sharp', baseEditedAt: 0 }])
+
+  thread.hear({ type: 'message-edit-rejected', ref: 'dm:ada', messageId: 'm1', reason: 'stale' })
+  expect(screen.getByRole('alert').textContent).toContain('edited somewhere else')
+  await userEvent.keyboard('{Enter}')
+  expect(sent(dms)).toMatchObject([{ newBody: 'at six sharp', baseEditedAt: 9 }])
+  expect(document.activeElement).toBe(field())
+})
+
+test('a failed send is retried under its nonce, and discarded only after a question', async () => {
+  const dms = holding([1])
+  const clientNonce = dms.write('only copy')
+  const thread = open(dms)
+  thread.hear({ type: 'dm-rejected', toUserId: 'ada', clientNonce, reason: 'throttled' })
+  dms.takeSent()
+  await userEvent.click(screen.getByText('Retry'))
+  expect(sent(dms)).toMatchObject([{ body: 'only copy', clientNonce }])
+
+  thread.hear({ type: 'dm-rejected', toUserId: 'ada', clientNonce, reason: 'not-friends' })
+  expect(screen.queryByText('Retry')).toBeNull()
+  await userEvent.click(screen.getByText('Discard'))
+  screen.getByText('only copy')
+  await userEvent.click(within(screen.getByLabelText('Discard this message?')).getByText('Discard'))
+  expect(screen.queryByText('only copy')).toBeNull()
+})
+
+test('after an outage the divider waits for the missed messages, and outlasts the deletion of the first', () => {
+  const dms = holding([1, 2, 3])
+  dms.connect()
+  const thread = open(dms, { unreadCount: 2 })
+  expect(screen.queryByText(/new message/)).toBeNull()
+
+  act(() => dms.page(range(1, 5), { hasMore: false }))
+  expect(afterDivider()).toBe('m4')
+  thread.hear({ type: 'dm-deleted', messageId: 'm4' })
+  expect(afterDivider()).toBe('m5')
+  screen.getByText('1 new message', { selector: 'p' })
+})
+
+test('a conversation is called empty only once the server has said so', () => {
+  const dms = testDms()
+  open(dms)
+  expect(screen.queryByText(/start of your chat/)).toBeNull()
+  act(() => dms.page([], { hasMore: false }))
+  screen.getByText('This is the start of your chat with Ada')
+})

@@ -1,0 +1,4 @@
+import { laterScreen } from '../../ground/state/later.ts'
+import type { DmThreadHostProps } from './dm/DmThreadHost.tsx'
+
+export const SecretThreadHost = laterScreen<Omit<DmThreadHostProps, 'secret' | 'getFiles' | 'onAddPeople'>>()

@@ -1,0 +1,56 @@
+import { act, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { expect, test, vi } from 'vitest'
+import { ADA } from '../../domains/dms/test-dms.ts'
+import { friendsPendingRequested, requestFriendsPending } from '../../domains/friends/show-pending.ts'
+import { testFriends } from '../../domains/friends/test-friends.tsx'
+import { FriendsPage } from './FriendsPage.tsx'
+
+function friendsPage() {
+  const server = testFriends()
+  const onSelectFriend = vi.fn()
+  render(<FriendsPage onSelectFriend={onSelectFriend} />, { wrapper: server.wrapper })
+  return { ...server, onSelectFriend }
+}
+
+const press = (name: string) => userEvent.click(screen.getByRole('button', { name }))
+
+test('the wish to see the pending requests is honoured once, before the page shows or while it does', async () => {
+  requestFriendsPending()
+  friendsPage()
+  expect(screen.queryByRole('tabpanel', { name: 'Pending' })).not.toBeNull()
+  await press('Add friend')
+  act(requestFriendsPending)
+  expect(screen.queryByRole('tabpanel', { name: 'Pending' })).not.toBeNull()
+  expect(friendsPendingRequested()).toBe(false)
+})
+
+test('a refused request is not taken for sent when another device sends one', async () => {
+  const { refuse, list } = friendsPage()
+  await press('Add friend')
+  await userEvent.keyboard('Bea#0002{Enter}')
+  act(() => refuse('constructor'))
+  expect(screen.getByRole('alert').textContent).toBe('Could not complete that.')
+  act(() => list({ outgoing: [ADA] }))
+  expect(screen.queryByRole('heading', { name: 'Add a friend' })).not.toBeNull()
+})
+
+test('nobody is shown as online once presence cannot be trusted', async () => {
+  const { list, losePresence } = friendsPage()
+  act(() => list({ friends: [ADA] }))
+  act(losePresence)
+  expect(screen.getByRole('tabpanel', { name: 'Online' }).textContent).toContain("Who's online is unavailable")
+  await userEvent.click(screen.getByRole('tab', { name: 'All — 1' }))
+  expect(screen.getByRole('tabpanel').innerHTML).not.toContain('Online')
+})
+
+test('a row opens its conversation, but its buttons and its menu do not', async () => {
+  const { list, onSelectFriend } = friendsPage()
+  act(() => list({ friends: [ADA] }))
+  await press('Actions for Ada')
+  await userEvent.click(screen.getByRole('menuitem', { name: 'Mute conversation' }))
+  expect(onSelectFriend).not.toHaveBeenCalled()
+  await userEvent.click(screen.getByText('Ada'))
+  await userEvent.keyboard(' ')
+  expect(onSelectFriend.mock.calls).toEqual([['ada'], ['ada']])
+})

@@ -1,0 +1,116 @@
+// People who aren't friends: those who asked, those who were asked, and the blocked.
+import Ban from 'lucide-react/icons/ban'
+import Check from 'lucide-react/icons/check'
+import Inbox from 'lucide-react/icons/inbox'
+import X from 'lucide-react/icons/x'
+import type { ReactNode } from 'react'
+import type { FriendRecord } from '../../../shared/frames/index.ts'
+import { cancelFriendRequestConfirm, FRIEND_REQUEST_WAITING, useFriendsApi } from '../../domains/friends/index.ts'
+import { useLatest } from '../../ground/state/latest.ts'
+import { Button, classNames, IconButton } from '../../ground/ui/controls/index.ts'
+import { useConfirm } from '../../ground/ui/feedback/index.ts'
+import { Avatar, resolveAvatarGrad } from '../../ground/ui/identity/index.ts'
+import { EmptyPanel } from './EmptyPanel.tsx'
+import styles from './FriendsPage.module.css'
+
+export function PendingPanel() {
+  const { incoming, outgoing, respondFriend, removeFriend } = useFriendsApi()
+  const confirm = useConfirm()
+  const sent = useLatest(outgoing)
+
+  async function cancel({ userId, displayName }: FriendRecord) {
+    if (!(await confirm(cancelFriendRequestConfirm(displayName)))) return
+    // If they accepted while the question stood, the same call would end the new friendship.
+    if (sent.current.some((request) => request.userId === userId)) removeFriend(userId)
+  }
+
+  if (incoming.length + outgoing.length === 0) return <EmptyPanel icon={Inbox}>No pending requests.</EmptyPanel>
+  return (
+    <>
+      <People heading="Incoming requests" people={incoming}>
+        {({ userId, displayName }) => (
+          <>
+            <IconButton
+              icon={Check}
+              className={styles.accept}
+              title="Accept"
+              label={`Accept friend request from ${displayName}`}
+              onClick={() => respondFriend(userId, true)}
+            />
+            <IconButton
+              icon={X}
+              danger
+              title="Decline"
+              label={`Decline friend request from ${displayName}`}
+              onClick={() => respondFriend(userId, false)}
+            />
+          </>
+        )}
+      </People>
+      <People heading="Sent requests" people={outgoing} subLine={FRIEND_REQUEST_WAITING}>
+        {(person) => (
+          <IconButton
+            icon={X}
+            danger
+            title="Cancel request"
+            label={`Cancel friend request to ${person.displayName}`}
+            onClick={() => cancel(person)}
+          />
+        )}
+      </People>
+    </>
+  )
+}
+
+export function BlockedPanel() {
+  const { blocked, unblockUser } = useFriendsApi()
+  if (blocked.length === 0) return <EmptyPanel icon={Ban}>You haven't blocked anyone.</EmptyPanel>
+  return (
+    <People people={blocked}>
+      {({ userId, displayName }) => (
+        <Button
+          variant="ghost"
+          className="small"
+          title={`Unblock ${displayName}`}
+          aria-label={`Unblock ${displayName}`}
+          onClick={() => unblockUser(userId)}
+        >
+          Unblock
+        </Button>
+      )}
+    </People>
+  )
+}
+
+interface PeopleProps {
+  heading?: string
+  people: readonly FriendRecord[]
+  /** Stands under each name in place of the handle. */
+  subLine?: string
+  /** Each row's buttons. */
+  children(person: FriendRecord): ReactNode
+}
+
+/** Never with a picture: a stranger must not be able to put one on the screen. */
+function People({ heading, people, subLine, children: toolsFor }: PeopleProps) {
+  if (people.length === 0) return null
+  return (
+    <section>
+      {heading && <h2 className="list-head">{heading}</h2>}
+      <ul aria-label={heading}>
+        {people.map((person) => (
+          <li key={person.userId} className={classNames('row', styles.request)}>
+            <Avatar name={person.displayName} accent={resolveAvatarGrad(person.avatarAccent, person.userId)} />
+            <span className="lines">
+              <span className="name cut" title={person.username}>
+                {person.displayName}
+              </span>
+              <span className="sub cut">{subLine ?? person.username}</span>
+            </span>
+            <span className="tools">{toolsFor(person)}</span>
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
+}

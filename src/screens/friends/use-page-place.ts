@@ -1,0 +1,41 @@
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { clearFriendsPending, friendsPendingRequested, subscribeFriendsPending } from '../../domains/friends/index.ts'
+import { useStable } from '../../ground/state/latest.ts'
+import { focusIfDropped, useBackLayer } from '../../ground/ui/overlay/index.ts'
+
+export const LIST_TABS = ['online', 'all', 'pending', 'blocked'] as const
+
+export type ListTab = (typeof LIST_TABS)[number]
+export type PagePlace = ListTab | 'add'
+
+export const tabId = (tab: ListTab): string => `friends-tab-${tab}`
+export const panelId = (tab: ListTab): string => `friends-panel-${tab}`
+
+/** Where the friends page stands. The add pane lies over a list, whose tab stays lit and to which Back returns. */
+export function usePagePlace() {
+  const pendingRequested = useSyncExternalStore(subscribeFriendsPending, friendsPendingRequested)
+  const [litTab, setLitTab] = useState<ListTab>(pendingRequested ? 'pending' : 'online')
+  const [adding, setAdding] = useState(false)
+  const place: PagePlace = adding ? 'add' : litTab
+
+  const go = useStable((next: PagePlace) => {
+    setAdding(next === 'add')
+    if (next !== 'add') setLitTab(next)
+  })
+  useBackLayer(adding, 'panelPage', () => go(litTab), 'Back to your friends')
+
+  useEffect(() => {
+    if (!pendingRequested) return
+    clearFriendsPending()
+    go('pending')
+  }, [pendingRequested, go])
+
+  // What had the focus may have gone with the last place.
+  const shownBefore = useRef(place)
+  useEffect(() => {
+    if (place !== shownBefore.current && place !== 'add') focusIfDropped(document.getElementById(tabId(place)))
+    shownBefore.current = place
+  }, [place])
+
+  return { place, litTab, go }
+}

@@ -1,0 +1,89 @@
+import MessageCircle from 'lucide-react/icons/message-circle'
+import { memo } from 'react'
+import { useConversationsApi } from '../../../domains/conversations/index.ts'
+import { useDmsApi } from '../../../domains/dms/index.ts'
+import { useFriendsApi } from '../../../domains/friends/index.ts'
+import { useGroupsApi } from '../../../domains/groups/index.ts'
+import { classNames } from '../../../ground/ui/controls/index.ts'
+import { Avatar, resolveAvatarGrad, UnreadBadge, unreadSpoken } from '../../../ground/ui/identity/index.ts'
+import { useSidebarCollapsed } from '../../../ground/ui/panes/index.ts'
+import styles from './CommunityRail.module.css'
+import { RailFlyout, useFlyoutIcon } from './RailFlyout.tsx'
+import { SidebarToggle } from './SidebarToggle.tsx'
+import { conversationUnreadTotals, unreadDmStack } from './unread.ts'
+
+interface CommunityRailProps {
+  /** None while the direct messages are shown. */
+  selectedCommunityId?: string | null
+  onShowDmHome(): void
+  onSelectDm(userId: string): void
+}
+
+/** The strip of places at the window's edge. It tells of unread messages only while their list is out of sight. */
+export const CommunityRail = memo(function CommunityRail(props: CommunityRailProps) {
+  const atHome = !props.selectedCommunityId
+  const listHidden = useSidebarCollapsed() || !atHome
+  return (
+    <nav className={styles.rail} aria-label="Communities and unread direct messages">
+      <SidebarToggle />
+      <Home current={atHome} showsUnread={listHidden} onClick={props.onShowDmHome} />
+      {listHidden && <UnreadDms onSelect={props.onSelectDm} />}
+    </nav>
+  )
+})
+
+function Home({ current, showsUnread, onClick }: { current: boolean; showsUnread: boolean; onClick(): void }) {
+  const { unread, mentionUnread } = useDmsApi()
+  const { groupUnread, groupMentionUnread } = useGroupsApi()
+  const totals = conversationUnreadTotals(unread, mentionUnread, groupUnread, groupMentionUnread)
+  const news = showsUnread && totals.count > 0 && unreadSpoken(totals)
+
+  return (
+    <div className={classNames(styles.place, current && styles.here)}>
+      <button
+        type="button"
+        aria-label={news ? `Direct Messages, ${news}` : 'Direct Messages'}
+        title={news ? `Direct Messages — ${news}` : 'Direct Messages'}
+        aria-current={current || undefined}
+        onClick={() => onClick()}
+      >
+        <MessageCircle className="icon xl" aria-hidden />
+        {news && <UnreadBadge {...totals} ariaHidden />}
+      </button>
+    </div>
+  )
+}
+
+function UnreadDms({ onSelect }: { onSelect(userId: string): void }) {
+  const stack = unreadDmStack(useFriendsApi().friends, useDmsApi(), useConversationsApi().conversationList)
+  const { icon, eventsOf } = useFlyoutIcon()
+  const labelled = stack.find(({ friend }) => friend.userId === icon?.key)
+  if (stack.length === 0) return null
+
+  return (
+    <>
+      <hr />
+      {stack.map(({ friend: { userId, displayName, avatarUrl, avatarAccent }, ...tally }) => (
+        <div key={userId} className={styles.place}>
+          <button
+            type="button"
+            aria-label={`${displayName}, ${unreadSpoken(tally)}`}
+            onClick={() => onSelect(userId)}
+            {...eventsOf(userId)}
+          >
+            <Avatar
+              name={displayName}
+              size={48}
+              avatarUrl={avatarUrl}
+              accent={resolveAvatarGrad(avatarAccent, userId)}
+            />
+            <UnreadBadge {...tally} ariaHidden />
+          </button>
+        </div>
+      ))}
+      {icon && labelled && (
+        <RailFlyout anchor={icon.element} label={`${labelled.friend.displayName} — ${unreadSpoken(labelled)}`} />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,69 @@
+import PanelLeftClose from 'lucide-react/icons/panel-left-close'
+import PanelLeftOpen from 'lucide-react/icons/panel-left-open'
+import { useEffect, useId, useRef } from 'react'
+import { flushSync } from 'react-dom'
+import { useStore } from '../../../ground/state/store.ts'
+import { IconButton } from '../../../ground/ui/controls/index.ts'
+import { closeAllPopovers } from '../../../ground/ui/overlay/index.ts'
+import { getSidebarCollapsed, setSidebarCollapsed, useSidebarCollapsed } from '../../../ground/ui/panes/index.ts'
+import styles from './CommunityRail.module.css'
+import { columnHasCall, RAIL_COLUMN_ID } from './column.ts'
+
+const SIDEBAR_SHORTCUT_LABEL = 'Ctrl+Shift+B'
+const SIDEBAR_SHORTCUT_ARIA = 'Control+Shift+B'
+
+/** By the letter on Latin layouts, by the key's place on the others. */
+function isSidebarShortcut({ ctrlKey, shiftKey, altKey, metaKey, key, code }: KeyboardEvent): boolean {
+  if (!ctrlKey || !shiftKey || altKey || metaKey) return false
+  return /^[a-z]$/i.test(key) ? key.toLowerCase() === 'b' : code === 'KeyB'
+}
+
+/** `toggle` takes the focus if that would otherwise go with the column, or with an icon that only a folded one has. */
+function toggleSidebar(toggle: HTMLElement | null) {
+  flushSync(closeAllPopovers)
+  const focused = document.activeElement
+  const wasInColumn = document.getElementById(RAIL_COLUMN_ID)?.contains(focused)
+  flushSync(() => setSidebarCollapsed(!getSidebarCollapsed()))
+  if (wasInColumn || !focused?.isConnected) toggle?.focus()
+}
+
+export function SidebarToggle() {
+  const collapsed = useSidebarCollapsed()
+  const hidesCall = useStore(columnHasCall) && collapsed
+  const button = useRef<HTMLButtonElement>(null)
+  const callNote = useId()
+
+  useEffect(() => {
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (!isSidebarShortcut(event) || event.defaultPrevented || event.repeat) return
+      if (document.querySelector('[aria-modal="true"]')) return
+      event.preventDefault()
+      toggleSidebar(button.current)
+    }
+    window.addEventListener('keydown', onKeyDown)
+    return () => window.removeEventListener('keydown', onKeyDown)
+  }, [])
+
+  return (
+    <IconButton
+      ref={button}
+      icon={collapsed ? PanelLeftOpen : PanelLeftClose}
+      label="Sidebar"
+      title={`${collapsed ? 'Show' : 'Hide'} sidebar${hidesCall ? ' — you’re in a call' : ''} (${SIDEBAR_SHORTCUT_LABEL})`}
+      className={styles.toggle}
+      aria-expanded={!collapsed}
+      aria-controls={RAIL_COLUMN_ID}
+      aria-keyshortcuts={SIDEBAR_SHORTCUT_ARIA}
+      aria-describedby={hidesCall ? callNote : undefined}
+      onClick={() => toggleSidebar(button.current)}
+    >
+      {hidesCall && (
+        <span className={styles.inCall}>
+          <span id={callNote} className="sr">
+            You’re in a call
+          </span>
+        </span>
+      )}
+    </IconButton>
+  )
+}

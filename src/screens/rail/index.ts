@@ -1,0 +1,3 @@
+export { ConversationsRail } from './ConversationsRail.tsx'
+export { CommunityRail } from './frame/CommunityRail.tsx'
+export { RailColumn } from './frame/RailColumn.tsx'

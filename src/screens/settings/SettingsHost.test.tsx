@@ -1,0 +1,146 @@
+import { act, render } from '@testing-library/react'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import type { ServerFeatures, UserRecord } from '../../../shared/frames/index.ts'
+import { GatewayProvider } from '../../app/contexts.tsx'
+import { useGatewaySyncs } from '../../app/syncs.ts'
+import { usePresencePrefs } from '../../domains/account/index.ts'
+import { useChatAppearance, useTheme } from '../../domains/appearance/index.ts'
+import { useAppBehavior } from '../../domains/behavior/index.ts'
+import { useCallPrefs } from '../../domains/calls/index.ts'
+import { useDiagnostics } from '../../domains/diagnostics/index.ts'
+import { useKeybinds } from '../../domains/keybinds/index.ts'
+import { useMediaPrefs } from '../../domains/media/index.ts'
+import { useNotificationPrefs } from '../../domains/notifications/index.ts'
+import { useServerConfig } from '../../domains/session/index.ts'
+import { createGatewayChannel } from '../../ground/gateway/channel.ts'
+import { registerStatusEditor } from '../../widgets/people/index.ts'
+import type { SettingsPageProps, SettingsTarget } from './page.ts'
+import { SettingsHost } from './SettingsHost.tsx'
+import { useWhatsNew } from './whats-new.ts'
+
+const SELF = { id: 'me', username: 'Mirel#2070', displayName: 'Mirel' }
+const SERVER = 'wss://chat.example'
+const LINK = {
+  authed: true,
+  presenceLive: true,
+  updateRequired: null,
+  getIceServers: () => [],
+  getSessionId: () => null,
+}
+
+// The page is played; the domains and the preferences are the real ones.
+let page: SettingsPageProps
+vi.mock('./page.ts', () => ({
+  SettingsPage(props: SettingsPageProps) {
+    page = props
+    return null
+  },
+}))
+
+const send = vi.fn()
+const closeSettings = vi.fn()
+const channel = { ...createGatewayChannel(), send }
+beforeEach(() => void vi.clearAllMocks())
+
+interface Situation {
+  self?: UserRecord
+  features?: ServerFeatures
+  target?: SettingsTarget
+}
+
+function Root({ self = SELF, features = {}, target }: Situation) {
+  const { apis } = useGatewaySyncs(channel, { serverUrl: SERVER, isFocused: () => true })
+  return (
+    <GatewayProvider value={{ ...apis, connection: { ...LINK, features } }}>
+      <SettingsHost
+        self={self}
+        overlays={{ settingsTarget: target ?? null, closeSettings }}
+        prefs={useNotificationPrefs()}
+        behavior={useAppBehavior()}
+        theme={useTheme()}
+        chat={useChatAppearance()}
+        keybinds={useKeybinds({ inCall: false })}
+        whatsNew={useWhatsNew()}
+        presencePrefs={usePresencePrefs()}
+        callPrefs={useCallPrefs()}
+        diagnostics={useDiagnostics({ serverUrl: SERVER, self: null })}
+        mediaPrefs={useMediaPrefs()}
+        serverUrl={SERVER}
+        inviteBase="https://chat.example"
+        serverApi={useServerConfig().serverApi}
+      />
+    </GatewayProvider>
+  )
+}
+
+test('what the server has not offered is hidden, and what it has not said of the person has its default', () => {
+  render(<Root />)
+  expect(page).toMatchObject({
+    initialTab: undefined,
+    scheduling: { zone: null, available: false },
+    privacy: { readReceipts: true, shareLastSeen: true },
+    profile: { avatarsEnabled: false },
+    chatMedia: { enabled: false, tiersEnabled: false, directEnabled: false },
+    secret: null,
+    ai: null,
+    aiPrivacy: null,
+  })
+  expect(page.chatMedia).not.toHaveProperty('requestUsage')
+})
+
+test("the page gets its target, the server's features and the person's choices", () => {
+  const self = { ...SELF, readReceipts: false, schedulingZone: 'Europe/Riga', aiAllowAll: true }
+  const features = {
+    schedulingZone: true,
+    avatars: true,
+    mediaAttachments: true,
+    mediaTiers: true,
+    aiDms: true,
+    aiReach: true,
+  }
+  render(<Root self={self} features={features} target={{ tab: 'profile', id: 'profile.identity' }} />)
+  expect(page).toMatchObject({
+    initialTab: 'profile',
+    initialJump: 'profile.identity',
+    scheduling: { zone: 'Europe/Riga', available: true },
+    privacy: { readReceipts: false, shareLastSeen: true },
+    profile: { self, avatarsEnabled: true },
+    chatMedia: { enabled: true, tiersEnabled: true, directEnabled: false },
+    mobile: { serverUrl: SERVER, webBase: 'https://chat.example' },
+    ai: { mcpUrl: 'https://chat.example/mcp' },
+    aiPrivacy: { entries: null, allowAll: { on: true } },
+  })
+})
+
+test("this computer's choices show at once; the account's only go to the server", () => {
+  render(<Root />)
+  const before = page
+  act(() => {
+    page.presence.setAutoBusyInCall(!before.presence.autoBusyInCall)
+    page.calls.setAutoLeaveWhenAlone(!before.calls.autoLeaveWhenAlone)
+    page.chatMedia.setAutoDownload(false)
+    page.scheduling.setZone('Europe/Riga')
+    page.privacy.setReadReceipts(false)
+    page.privacy.setShareLastSeen(false)
+  })
+  expect(page).toMatchObject({
+    presence: { autoBusyInCall: !before.presence.autoBusyInCall },
+    calls: { autoLeaveWhenAlone: !before.calls.autoLeaveWhenAlone },
+    chatMedia: { autoDownloadFromFriends: false },
+    scheduling: { zone: null },
+  })
+  expect(send.mock.calls.map(([frame]) => frame.type)).toEqual([
+    'set-scheduling-zone',
+    'set-read-receipts',
+    'set-share-last-seen',
+  ])
+})
+
+test('editing the status closes the page, then opens the editor', () => {
+  const openEditor = vi.fn()
+  onTestFinished(registerStatusEditor(openEditor))
+  render(<Root />)
+  page.profile.editStatus()
+  expect(openEditor).toHaveBeenCalledOnce()
+  expect(closeSettings).toHaveBeenCalledBefore(openEditor)
+})

@@ -1,0 +1,101 @@
+import type { FriendRecord, ServerFeatures, UserRecord } from '../../../shared/frames/index.ts'
+import { httpBase } from '../../../shared/server.ts'
+import {
+  type AiApi,
+  type AiPermissionRecord,
+  type AiReachRow,
+  type AiSurroundings,
+  aiDraftWhere,
+  aiPermissionVersion,
+  aiPlaceChoices,
+  aiPrivacyEntries,
+} from '../../domains/ai/index.ts'
+import type { FriendsApi } from '../../domains/friends/index.ts'
+
+const nameOf = (id: string, friends: readonly FriendRecord[]) =>
+  friends.find(({ userId }) => userId === id)?.displayName
+
+/** The friends whose AI may, or may not, write to the person. Null until the list is loaded. */
+export const aiPrivacyNamed = (records: readonly AiPermissionRecord[] | null, friends: readonly FriendRecord[]) =>
+  aiPrivacyEntries(records)?.flatMap(({ fromUserId, state, decidedAt, quiet, seePresence }) => {
+    const name = nameOf(fromUserId, friends)
+    if (name === undefined) return []
+    return {
+      userId: fromUserId,
+      name,
+      on: state === 'allowed',
+      decidedAt,
+      quiet: quiet === true,
+      ...(state === 'declined' && { declined: true }),
+      ...(seePresence !== undefined && { seePresence }),
+    }
+  }) ?? null
+
+export const aiReachNamed = (rows: readonly AiReachRow[] | null, friends: readonly FriendRecord[]) =>
+  rows?.flatMap(({ userId, status }) => {
+    const name = nameOf(userId, friends)
+    return name === undefined ? [] : { userId, name, status }
+  }) ?? null
+
+/** The person's own AI. */
+export function aiModel(api: AiApi, features: ServerFeatures, serverUrl: string, around: AiSurroundings) {
+  if (features.aiDms !== true) return null
+  return {
+    mcpUrl: `${httpBase(serverUrl)}/mcp`,
+    tokens: api.aiTokens,
+    requestTokens: api.requestAiTokens,
+    releaseTokens: api.releaseAiTokens,
+    create: api.createAiToken,
+    creating: api.aiTokenCreating,
+    reveal: api.aiTokenReveal,
+    clearReveal: api.clearAiTokenReveal,
+    revoke: api.revokeAiToken,
+    problem: api.aiTokenProblem,
+    ...(features.aiSettings === true && { settings: aiSettingsModel(api, features, around) }),
+  }
+}
+
+const aiSettingsModel = (api: AiApi, features: ServerFeatures, around: AiSurroundings) => ({
+  createWithExpiry: api.createAiTokenWithExpiry,
+  update: api.updateAiToken,
+  settingsBase: api.aiSettingsBase,
+  people: around.friends.map(({ userId, displayName }) => ({ userId, name: displayName })),
+  places: aiPlaceChoices(around),
+  activity: api.aiActivity,
+  requestActivity: api.requestAiActivity,
+  releaseActivity: api.releaseAiActivity,
+  deleteActivity: api.deleteAiActivity,
+  drafts: api.aiDrafts?.map((draft) => ({ draft, where: aiDraftWhere(draft, around) })) ?? [],
+  draftResults: api.aiDraftResults,
+  sendDraft: api.sendAiDraft,
+  discardDraft: api.discardAiDraft,
+  ...(features.aiReach === true && { reach: aiReachModel(api, around.friends) }),
+})
+
+const aiReachModel = (api: AiApi, friends: readonly FriendRecord[]) => ({
+  friends: aiReachNamed(api.aiReach, friends),
+  request: api.requestAiReach,
+  release: api.releaseAiReach,
+  ask: api.askAiFriend,
+  asking: api.aiAsking,
+  results: api.aiAskResults,
+})
+
+/** Other people's AIs. */
+export function aiPrivacyModel(api: AiApi, features: ServerFeatures, self: UserRecord, friends: FriendsApi) {
+  if (features.aiDms !== true) return null
+  const versionOf = (userId: string) =>
+    aiPermissionVersion(api.aiPermissions?.find(({ fromUserId }) => fromUserId === userId))
+  return {
+    entries: aiPrivacyNamed(api.aiPermissions, friends.friends),
+    request: api.requestAiPermissions,
+    set: (userId: string, on: boolean) => api.setAiPermission(userId, on, on ? 'off' : 'allowed', versionOf(userId)),
+    allowDeclined: (userId: string, seePresence: boolean) =>
+      api.setAiPermission(userId, true, 'declined', versionOf(userId), seePresence),
+    ...(features.aiSettings === true && { setQuiet: api.setAiQuiet }),
+    ...(features.aiReach === true && {
+      setPresence: api.setAiPresence,
+      allowAll: { on: self.aiAllowAll === true, set: friends.setAiAllowAll },
+    }),
+  }
+}

@@ -1,0 +1,34 @@
+import type { ReactNode } from 'react'
+import { classNames, Mark, StatusLine } from '../../ground/ui/controls/index.ts'
+import styles from './SignInFrame.module.css'
+
+interface SignInFrameProps {
+  title?: string
+  subtitle?: ReactNode
+  /** Goes to the card. */
+  className?: string
+  children?: ReactNode
+}
+
+/** One card in a quiet room, for every screen that comes before the home. Its children stand in a spaced column. */
+export function SignInFrame({ title = 'Palvorin', subtitle, className, children }: SignInFrameProps) {
+  return (
+    <main className={styles.room}>
+      <div className={classNames(styles.card, className)}>
+        <Mark className={styles.mark} />
+        <h1>{title}</h1>
+        {subtitle && <div className={styles.subtitle}>{subtitle}</div>}
+        {children && <div className={styles.body}>{children}</div>}
+      </div>
+    </main>
+  )
+}
+
+export function ConnectingCard() {
+  return (
+    <SignInFrame
+      className={styles.connecting}
+      subtitle={<StatusLine className={styles.status}>Connecting…</StatusLine>}
+    />
+  )
+}

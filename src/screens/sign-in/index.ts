@@ -1,0 +1,2 @@
+export { AuthScreen } from './AuthScreen.tsx'
+export { ConnectingCard, SignInFrame } from './SignInFrame.tsx'

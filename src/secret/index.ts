@@ -1,7 +1,0 @@
-export * from './forward-out-text.ts'
-export * from './notices.ts'
-export * from './on-screen.ts'
-export * from './sign-out-text.ts'
-export * from './signed-out.ts'
-export * from './sync.ts'
-export * from './thread.ts'

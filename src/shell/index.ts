@@ -1,7 +1,0 @@
-export { ConnectionBanner } from './ConnectionBanner.tsx'
-export { AppFrame, HomeShell } from './Frame.tsx'
-export { HomeMainHost } from './HomeMainHost.tsx'
-export { ControlBanner, ControlRequestModal } from './RemoteControl.tsx'
-export { CommunityRail } from './rail/CommunityRail.tsx'
-export { RailColumn } from './rail/RailColumn.tsx'
-export { TitleBar } from './title-bar/TitleBar.tsx'

@@ -1,2 +1,0 @@
-export { DmThreadHost, type DmThreadHostProps } from './dm/DmThreadHost.tsx'
-export { GroupThreadHost } from './group-thread.ts'

@@ -1,0 +1,1 @@
+export { MessageComposer } from './MessageComposer.tsx'

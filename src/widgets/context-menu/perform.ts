@@ -1,0 +1,32 @@
+import type { Bridge } from '../../../bridge/api.ts'
+import { unreachable } from '../../../shared/unreachable.ts'
+import { extForMime } from '../../domains/media/index.ts'
+import { writeClipboard } from '../../ground/ui/controls/index.ts'
+import type { ShowToast } from '../../ground/ui/feedback/index.ts'
+import type { MenuAction } from './model.ts'
+import { webSearchUrl } from './web-search.ts'
+
+/** What the main process refuses, and a save that the person cancels, pass without a word. */
+export async function perform(action: MenuAction, { ctx, media }: Bridge, toast: ShowToast): Promise<void> {
+  switch (action.kind) {
+    case 'edit':
+      return ctx.edit(action.verb)
+    case 'replaceWord':
+      return ctx.replaceMisspelling(action.word)
+    case 'copyImage':
+      if (await ctx.copyImage()) toast('Image copied', 'info')
+      return
+    case 'saveImage':
+      await media.export(action.target.mediaId, extForMime(action.target.mime), action.target.name)
+      return
+    case 'copyImageUrl':
+      await writeClipboard(action.url)
+      return toast('Image address copied', 'info')
+    case 'search':
+      // The main process hands every new window to the system's browser.
+      window.open(webSearchUrl(action.query), '_blank', 'noopener,noreferrer')
+      return
+    default:
+      return unreachable(action)
+  }
+}

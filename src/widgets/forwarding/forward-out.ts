@@ -1,0 +1,18 @@
+import { FORWARD_OUT_HINT, forwardOutPeerText, type SecretDmController } from '../../domains/secret/index.ts'
+
+const SECRET_PREFIX = 'sdm:'
+
+/** Why a plain copy may not leave its secret chat, if so. Asked at sending: either side may have changed their mind. */
+export function forwardOutRefusal(
+  sourceRef: string,
+  controller: SecretDmController | null,
+  nameOf: (userId: string) => string | undefined,
+): string | null {
+  if (!sourceRef.startsWith(SECRET_PREFIX)) return null
+  if (!controller) return FORWARD_OUT_HINT
+
+  const peerId = sourceRef.slice(SECRET_PREFIX.length)
+  if (controller.forwardOutAllowed(peerId)) return null
+  const name = nameOf(peerId)
+  return name && controller.state.byPeer[peerId]?.peerAllowsOut !== true ? forwardOutPeerText(name) : FORWARD_OUT_HINT
+}

@@ -1,0 +1,7 @@
+export * from './dropped-attachments.ts'
+export { LinkMenuProvider } from './link-menu.ts'
+export { MessageBubble } from './MessageBubble.tsx'
+export { type PendingBubble, pendingBubbles, pendingNonceOf, pendingRowStatus } from './pending-rows.ts'
+export { snippetOf } from './snippet.ts'
+export type { MessageSender, RowActions, ThreadAuthor } from './types.ts'
+export { isEditable } from './use-row-edit.ts'

@@ -1,0 +1,17 @@
+export { AccountBar } from './account/AccountBar.tsx'
+export { FriendAvatar } from './FriendAvatar.tsx'
+export { MuteMenuItem, type OnCall, ReachMenuItems } from './MenuItems.tsx'
+export {
+  ProfileCard,
+  type ProfileTarget,
+  type ProfileViewer,
+  ProfileViewerProvider,
+  ReportModal,
+  useOpenProfile,
+  useProfileViewer,
+} from './profile-viewer.ts'
+export { rosterSubLabel, useRosterSubLabel } from './roster-label.ts'
+export { CustomStatusModal } from './status/CustomStatusModal.tsx'
+export { CUSTOM_STATUS_PLACEMENT, customStatusExpiryHint } from './status/durations.ts'
+export { openStatusEditor, registerStatusEditor } from './status/editor-slot.ts'
+export { useFriendActions } from './use-friend-actions.ts'

@@ -1,0 +1,5 @@
+export { DayDivider, ThreadShell } from './ThreadShell.tsx'
+export type { ScrollReport } from './use-chat-scroll.ts'
+export { type ThreadHistory, useDrawnHistory } from './use-drawn-history.ts'
+export { newMessagesLabel } from './use-new-messages-below.ts'
+export { type ThreadScaffold, useThreadScaffold } from './use-thread-scaffold.ts'
