@@ -1,24 +1,29 @@
 import { join } from 'node:path'
 import { type Clock, systemClock } from '../shared/clock.ts'
+import { errorText } from '../shared/errors.ts'
 import { JOIN_TOKEN } from '../shared/server.ts'
 import type { Context, Settings } from './core/context.ts'
 import { createGateway } from './core/gateway.ts'
 import { createRouter } from './core/http.ts'
-import type { Front } from './core/listen.ts'
-import { openStore } from './core/store.ts'
+import { type Front, type Listener, listen } from './core/listen.ts'
 import { DOMAINS } from './domains.ts'
+import { createStore, type Store } from './store/store.ts'
 
 export interface CoreOptions extends Partial<Settings> {
-  /** Where the state file lies; without it nothing is written. */
-  dataDir?: string
   clock?: Clock
   random?: () => number
   log?: (line: string) => void
 }
 
-/** The whole service, short of a port. */
+const withTransactions = (clock: Clock, { transact }: Store): Clock => ({
+  ...clock,
+  after: (ms, run) => clock.after(ms, () => transact(run)),
+  every: (ms, run) => clock.every(ms, () => transact(run)),
+})
+
+/** The whole service, without a port and with its journal not yet read. */
 export function createCore(options: CoreOptions): { ctx: Context; front: Front } {
-  const { dataDir, clock = systemClock, random = Math.random, log = () => {}, ...chosen } = options
+  const { clock = systemClock, random = Math.random, log = () => {}, ...chosen } = options
   const settings: Settings = {
     joinToken: JOIN_TOKEN,
     requireVerification: false,
@@ -28,8 +33,34 @@ export function createCore(options: CoreOptions): { ctx: Context; front: Front }
     iceServers: [],
     ...chosen,
   }
-  const store = openStore(dataDir && join(dataDir, 'service.json'), log)
-  const ctx: Context = { settings, domains: DOMAINS, store, peers: new Set(), clock, random, log }
+  const store = createStore({
+    file: settings.dataDir && join(settings.dataDir, 'journal.jsonl'),
+    onCommitFailed(error) {
+      log(`could not save, and stops: ${errorText(error)}`)
+      return process.exit(1)
+    },
+  })
+  const ctx: Context = {
+    settings,
+    domains: DOMAINS,
+    store,
+    peers: new Set(),
+    clock: withTransactions(clock, store),
+    random,
+    log,
+  }
   const connect = createGateway(ctx)
   return { ctx, front: { accept: () => connect, respond: createRouter(ctx) } }
+}
+
+/** Takes the port first: a second copy that can't start must not rewrite the journal of the running one. */
+export async function listenAndLoad(front: Front, store: Store, port: number): Promise<Listener> {
+  const listener = await listen(front, port)
+  try {
+    store.load()
+    return listener
+  } catch (error) {
+    await listener.close()
+    throw error
+  }
 }

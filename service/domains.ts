@@ -1,33 +1,39 @@
-import { account } from './account.ts'
-import { accountMail } from './account-mail.ts'
-import { conversations } from './conversations.ts'
+import { connection } from './accounts/connection.ts'
+import { handOff } from './accounts/hand-off.ts'
+import { mailbox } from './accounts/mailbox.ts'
+import { mailedLinks } from './accounts/mailed-links.ts'
+import { sessions } from './accounts/sessions.ts'
+import { signIn } from './accounts/sign-in.ts'
+import { conversations } from './chat/conversations.ts'
+import { chat } from './chat/reading.ts'
 import type { Domain } from './core/domain.ts'
-import { diagnostics } from './diagnostics.ts'
-import { dmReading } from './dm-reading.ts'
-import { dms } from './dms.ts'
-import { friends } from './friends.ts'
-import { handOff } from './hand-off.ts'
-import { mailbox } from './mailbox.ts'
-import { presence } from './presence.ts'
-import { profile } from './profile.ts'
-import { session } from './session.ts'
-import { sessions } from './sessions.ts'
-import { updates } from './updates.ts'
+import { diagnostics } from './diagnostics/crash-reports.ts'
+import { dms } from './dms/dms.ts'
+import { friends } from './friends/friends.ts'
+import { presence } from './friends/presence.ts'
+import { profile } from './friends/profile.ts'
+import { groupChat } from './groups/chat.ts'
+import { groupMembers } from './groups/members.ts'
+import { search } from './search/search.ts'
+import { updates } from './updates/feed.ts'
 
-/** A new domain is one more line here. They greet in this order: friends come before conversations with them. */
+/** A new domain is one more line here. `greet` runs in this order: a client needs friends and groups first. */
 export const DOMAINS: readonly Domain[] = [
-  session,
+  connection,
   sessions,
-  account,
-  accountMail,
+  signIn,
+  mailedLinks,
   mailbox,
   handOff,
   profile,
   friends,
   presence,
+  groupMembers,
   conversations,
+  chat,
   dms,
-  dmReading,
+  groupChat,
+  search,
   diagnostics,
   updates,
 ]

@@ -62,14 +62,18 @@ test('a friend can’t forge a sender or a time, quote another thread, or change
 
 test('no rubbish in any field of any frame or request makes a handler fail or closes the socket', async () => {
   const { service, ada, ben, device, log, post } = await scene()
-  const client = await device(ada)
+  const [client, friend] = [await device(ada), await device(ben)]
   const { id: messageId } = service.post(ada.id, ben.id, 'hi')
+  const { id: groupId } = service.createGroup(ada.id, [ben.id])
   const sound = {
+    ...{ groupId, memberIds: [ben.id] },
     ...Object.fromEntries(['userId', 'toUserId', 'withUserId', 'convoId'].map((name) => [name, ben.id])),
-    ...Object.fromEntries(['accept', 'add', 'pinned', 'hidden', 'enabled', 'isTyping'].map((name) => [name, true])),
+    ...Object.fromEntries(
+      ['accept', 'add', 'pinned', 'hidden', 'enabled', 'isTyping', 'allow'].map((name) => [name, true]),
+    ),
     ...Object.fromEntries(
       `body newBody bio reason ref username displayName discriminator accent zone sessionId clientNonce replyToId
-      aroundId token code email password`
+      aroundId query name token code email password`
         .split(/\s+/)
         .map((name) => [name, 'text']),
     ),
@@ -80,8 +84,10 @@ test('no rubbish in any field of any frame or request makes a handler fail or cl
 
   for (const raw of ['', '{', 'null', '[]', '{"type":{}}', '{"type":"constructor"}', Uint8Array.of(255)])
     client.sendRaw(raw)
-  for (const type of ['group-send', ...DOMAINS.flatMap(({ frames = [] }) => frames.map((each) => each.type))]) {
+  for (const type of ['no-such-frame', ...DOMAINS.flatMap(({ frames = [] }) => frames.map((each) => each.type))]) {
     service.makeFriends(ada.id, ben.id)
+    friend.send({ type: 'group-add-member', groupId, userId: ada.id })
+    await friend.take()
     if (type !== 'ping') for (const body of bodies) client.sendRaw({ ...body, type })
     await client.take()
   }
@@ -93,7 +99,7 @@ test('no rubbish in any field of any frame or request makes a handler fail or cl
     }
   }
   expect(log.filter((line) => !line.startsWith('ignored'))).toEqual([])
-  expect(log).toContain('ignored "group-send": unknown type')
+  expect(log).toContain('ignored "no-such-frame": unknown type')
 })
 
 test('a frame one byte over the cap closes its socket and no other', async () => {

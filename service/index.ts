@@ -1,16 +1,16 @@
-// The service for tests, in their own process and with every means to misbehave. `main.ts` runs it for people.
+// The service for tests, in the test's process, with controls and faults. `main.ts` is the plain program.
 import type { Link, Wire } from './core/gateway.ts'
 import { type Listener, listen } from './core/listen.ts'
-import { type CoreOptions, createCore } from './create.ts'
-import { type Controls, createControls } from './testing/controls.ts'
+import { type CoreOptions, createCore, listenAndLoad } from './create.ts'
+import { type Controls, createControls } from './testing/controls/index.ts'
 import { type Faults, withFaults } from './testing/faults.ts'
 
 export type { Link } from './core/gateway.ts'
-export type { TestAccount } from './testing/controls.ts'
+export type { TestAccount } from './testing/controls/accounts.ts'
 
 export interface MemoryService extends Controls {
   faults: Faults
-  /** A connection without a socket; null when refused. `wire` is called at once: answer from it only later. */
+  /** A connection without a socket; null when refused. `wire` is called synchronously. */
   connect(wire: Wire): Link | null
 }
 
@@ -19,7 +19,7 @@ export interface Service extends MemoryService {
   url: string
   httpUrl: string
   port: number
-  /** Cuts every connection, frees the port and saves. The state stays, for `reopen`. */
+  /** Cuts every connection, frees the port and rewrites the journal. The state stays, for `reopen`. */
   close(): Promise<void>
   /** Comes back on the same port. */
   reopen(): Promise<void>
@@ -37,11 +37,12 @@ function assemble(options: CoreOptions) {
 }
 
 /** With a manual clock and a seeded `random`, a run on it repeats exactly. */
-export const createMemoryService = (options: CoreOptions = {}): MemoryService => assemble(options).service
+export const createMemoryService = (options: Omit<CoreOptions, 'dataDir'> = {}): MemoryService =>
+  assemble(options).service
 
 export async function startService({ port = 0, ...options }: CoreOptions & { port?: number } = {}): Promise<Service> {
   const { service, front, store } = assemble(options)
-  const first = await listen(front, port)
+  const first = await listenAndLoad(front, store, port)
   let listener: Listener | undefined = first
   return {
     ...service,
@@ -52,7 +53,7 @@ export async function startService({ port = 0, ...options }: CoreOptions & { por
       const closing = listener?.close()
       listener = undefined
       await closing
-      store.flush()
+      if (closing) store.compact()
     },
     async reopen() {
       listener ??= await listen(front, first.port)

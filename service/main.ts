@@ -1,8 +1,7 @@
 // node service.mjs --port 7410 --data <folder> [--require-verification]
 import { parseArgs } from 'node:util'
 import { errorText } from '../shared/errors.ts'
-import { listen } from './core/listen.ts'
-import { createCore } from './create.ts'
+import { createCore, listenAndLoad } from './create.ts'
 
 const log = (line: string) => console.error(`[service] ${line}`)
 
@@ -15,11 +14,14 @@ async function main() {
     },
   })
   const { ctx, front } = createCore({ dataDir: values.data, requireVerification: values['require-verification'], log })
-  const { port, close } = await listen(front, Number(values.port))
+  const { port, close } = await listenAndLoad(front, ctx.store, Number(values.port))
 
-  // Only once the port is ours: a second copy that fails to start must not write over the first one's file.
-  process.on('exit', ctx.store.flush)
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => close().then(() => process.exit()))
+  async function stop() {
+    await close()
+    ctx.store.compact()
+    process.exit()
+  }
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, stop)
   console.log(`Local service listening on ws://127.0.0.1:${port} (its mail: http://127.0.0.1:${port}/mailbox)`)
 }
 

@@ -1,11 +1,11 @@
+import { dropOldest, transientTable } from '../store/table.ts'
 import type { Context } from './context.ts'
-import { dropOldest, transientTable } from './store.ts'
 
 const WINDOW_MS = 60_000
 
 /** Counts tries for each key, and starts afresh a minute after the first. */
-export function attemptLimit(name: string, perMinute: number) {
-  const windows = transientTable<{ since: number; count: number }>(name)
+export function attemptLimit(perMinute: number) {
+  const windows = transientTable<{ since: number; count: number }>()
   return {
     /** Counts this try; false when it is one too many. */
     allows(ctx: Context, key: string): boolean {

@@ -1,4 +1,4 @@
-// The border: nothing that a client sent is read before one of these has passed it.
+// Whatever a client sends must pass one of these checks before it is read.
 import { isRecord } from '../../shared/json.ts'
 
 export type Check<Value> = (value: unknown) => value is Value
@@ -35,7 +35,7 @@ export const listOf =
   (value): value is Item[] =>
     Array.isArray(value) && value.every(check)
 
-/** Fields that the shape doesn't name pass unseen, so copy what is kept field by field. */
+/** Fields that the shape doesn't name are not checked, so copy what you store field by field. */
 export function shaped<Fields>(shape: Shape<Fields>): Check<Fields> {
   const checks = Object.entries<Check<unknown>>(shape)
   return (value): value is Fields => isRecord(value) && checks.every(([name, check]) => check(value[name]))

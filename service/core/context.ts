@@ -1,10 +1,12 @@
 import type { Clock } from '../../shared/clock.ts'
 import type { IceServer, ServerFeatures } from '../../shared/frames/index.ts'
+import type { Store } from '../store/store.ts'
 import type { Domain } from './domain.ts'
 import type { Peer } from './peers.ts'
-import type { Store } from './store.ts'
 
 export interface Settings {
+  /** The folder of the journal; without one nothing is written. */
+  dataDir?: string
   joinToken: string
   /** Whether a new account must open the mailed link before it can sign in. */
   requireVerification: boolean
@@ -21,6 +23,7 @@ export interface Context {
   domains: readonly Domain[]
   store: Store
   peers: Set<Peer>
+  /** Each of its timers runs in a transaction. */
   clock: Clock
   /** For ids and handle numbers, so that a seeded run repeats. Never for secrets. */
   random(): number

@@ -4,13 +4,13 @@ import { MAX_FRAME_BYTES } from '../../shared/limits.ts'
 import type { Context } from './context.ts'
 import { dismiss, type Peer } from './peers.ts'
 
-/** The way to one client: a WebSocket, or a test's two functions. */
+/** Carries text to one client: a WebSocket, or a test's two functions. */
 export interface Wire {
   send(text: string): void
   close(): void
 }
 
-/** The gateway's end of a wire. */
+/** Carries that client's text to the gateway. */
 export interface Link {
   receive(text: string): void
   /** Ends the link from either side; a second call does nothing. */
@@ -20,6 +20,7 @@ export interface Link {
 const FRAME_TYPE = /^[a-z0-9-]{1,64}$/
 
 export function createGateway(ctx: Context): (wire: Wire) => Link {
+  const { transact, afterCommit } = ctx.store
   const handlers = new Map(ctx.domains.flatMap(({ frames = [] }) => frames.map((handler) => [handler.type, handler])))
 
   function dispatch(peer: Peer, frame: unknown) {
@@ -28,7 +29,6 @@ export function createGateway(ctx: Context): (wire: Wire) => Link {
     try {
       const outcome = handlers.get(type)?.take(ctx, peer, frame) ?? 'unknown type'
       if (outcome !== 'handled') ctx.log(`ignored "${type}": ${outcome}`)
-      else if (type !== 'ping') ctx.store.saveSoon()
     } catch (error) {
       ctx.log(`"${type}" failed: ${errorText(error)}`)
     }
@@ -37,13 +37,14 @@ export function createGateway(ctx: Context): (wire: Wire) => Link {
   return (wire) => {
     const peer: Peer = {
       send(frame) {
-        if (ctx.peers.has(peer)) wire.send(JSON.stringify(frame))
+        if (!ctx.peers.has(peer)) return
+        const text = JSON.stringify(frame)
+        afterCommit(() => wire.send(text))
       },
       close() {
         if (!ctx.peers.delete(peer)) return
-        dismiss(ctx, peer)
-        ctx.store.saveSoon()
-        wire.close()
+        transact(() => dismiss(ctx, peer))
+        afterCommit(() => wire.close())
       },
     }
     ctx.peers.add(peer)
@@ -52,7 +53,7 @@ export function createGateway(ctx: Context): (wire: Wire) => Link {
       receive(text) {
         if (!ctx.peers.has(peer)) return
         if (Buffer.byteLength(text) > MAX_FRAME_BYTES) peer.close()
-        else dispatch(peer, parseJson(text))
+        else transact(() => dispatch(peer, parseJson(text)))
       },
     }
   }

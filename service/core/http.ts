@@ -18,8 +18,9 @@ export interface Reply {
 
 export interface Route {
   method: 'GET' | 'POST' | 'OPTIONS'
-  /** A "*" at the end stands for any rest. */
+  /** A "*" at the end matches any rest of the path. */
   path: string
+  /** Runs in a transaction until its first `await`; changes after that need a `transact` of their own. */
   answer(ctx: Context, request: Request): Reply | Promise<Reply>
 }
 
@@ -59,12 +60,10 @@ export function createRouter(ctx: Context): (request: Request) => Promise<Reply>
     const route = routes.find((candidate) => serves(candidate, request))
     if (!route) return refusal(404, 'not-found')
     try {
-      return await route.answer(ctx, request)
+      return await ctx.store.transact(() => route.answer(ctx, request))
     } catch (error) {
       ctx.log(`${route.method} ${route.path} failed: ${errorText(error)}`)
       return refusal(500, 'failed')
-    } finally {
-      ctx.store.saveSoon()
     }
   }
 }

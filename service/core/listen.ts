@@ -1,4 +1,4 @@
-// The only file that knows of sockets.
+// The HTTP server and its WebSockets; no other part of the service touches a socket.
 import { once } from 'node:events'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import { type WebSocket, WebSocketServer } from 'ws'
@@ -8,9 +8,9 @@ import { parseUrl } from '../../shared/server.ts'
 import type { Link, Wire } from './gateway.ts'
 import { type Reply, type Request, refusal } from './http.ts'
 
-/** The service as the network sees it. */
+/** What the server calls for each new socket and each request. */
 export interface Front {
-  /** Null turns the socket away before it opens. */
+  /** Null refuses the socket before it opens. */
   accept(): ((wire: Wire) => Link) | null
   /** Null cuts the connection without an answer. */
   respond(request: Request): Promise<Reply | null>

@@ -1,4 +1,4 @@
-// The few pages that a person opens in a browser: the mailbox, and where its links lead.
+// The few pages that a person opens in a browser: the mailbox, and the pages that its mails link to.
 import type { Reply } from './http.ts'
 
 const STYLE = `

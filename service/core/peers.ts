@@ -1,16 +1,18 @@
 import type { ServerFrame, ServerFrameOf } from '../../shared/frames/index.ts'
+import type { Frozen } from '../store/frozen.ts'
 import type { Context } from './context.ts'
 
 /** One open socket. */
 export interface Peer {
-  send(frame: ServerFrame): void
+  /** The frame leaves once the running transaction is on the disk. */
+  send(frame: Frozen<ServerFrame>): void
   close(): void
-  /** What its hello said; absent before one. */
+  /** From the client's hello; absent until then. */
   appVersion?: string
   caller?: Caller
 }
 
-/** A socket that has proved whom it speaks for. */
+/** A socket that is signed in. */
 export interface Caller {
   userId: string
   sessionId: string
@@ -18,24 +20,24 @@ export interface Caller {
   rotatesTokens: boolean
   /** Hashes of the tokens pushed on this socket and not yet acknowledged, oldest first. */
   tokenOffers: string[]
-  send(frame: ServerFrame): void
+  send(frame: Frozen<ServerFrame>): void
 }
 
 export const callersOf = (ctx: Context, userId: string): Caller[] =>
   [...ctx.peers].flatMap(({ caller }) => (caller?.userId === userId ? [caller] : []))
 
 /** To every connection of that person. */
-export function sendTo(ctx: Context, userId: string, frame: ServerFrame): void {
+export function sendTo(ctx: Context, userId: string, frame: Frozen<ServerFrame>): void {
   for (const caller of callersOf(ctx, userId)) caller.send(frame)
 }
 
-export function admit(ctx: Context, peer: Peer, caller: Caller, authOk: ServerFrameOf<'auth-ok'>): void {
+export function admit(ctx: Context, peer: Peer, caller: Caller, authOk: Frozen<ServerFrameOf<'auth-ok'>>): void {
   peer.caller = caller
   peer.send(authOk)
   for (const domain of ctx.domains) domain.greet?.(ctx, caller)
 }
 
-/** From here on the socket speaks for nobody and hears nothing private; it stays open. */
+/** Signs the socket out. It stays open, and is sent nothing private any more. */
 export function dismiss(ctx: Context, peer: Peer): void {
   const { caller } = peer
   if (!caller) return

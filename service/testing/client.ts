@@ -6,7 +6,7 @@ import { JOIN_TOKEN } from '../../shared/server.ts'
 
 export interface TestClient {
   send(frame: ClientFrame): void
-  /** Past the types: texts and bytes go as they are, anything else as JSON. */
+  /** Unchecked by the types: texts and bytes are sent as they are, anything else as JSON. */
   sendRaw(data: unknown): void
   /** What arrived since the last call, up to the answer to everything sent so far. Fails on a closed socket. */
   take(): Promise<ServerFrame[]>

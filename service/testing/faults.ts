@@ -1,10 +1,10 @@
-// A bad network and a hostile server, laid in front of the real one. Each fault answers the function that ends it.
+// A bad network and a hostile server, placed in front of the real service. Each fault returns the function that ends it.
 import type { ChatRejectReason, DmRejectReason, ServerFrame } from '../../shared/frames/index.ts'
 import { isRecord } from '../../shared/json.ts'
+import { accountByEmail } from '../accounts/accounts.ts'
 import type { Context } from '../core/context.ts'
 import { type Reply, type Request, refusal } from '../core/http.ts'
 import type { Front } from '../core/listen.ts'
-import { accountByEmail } from '../records/accounts.ts'
 import {
   type Frame,
   isMeant,
@@ -33,11 +33,11 @@ export interface Faults {
   blackHole(who?: Who): Heal
   /** Cuts the links, each new one at its hello, and every HTTP request with that person's token or address. */
   keepOffline(who: Who): Heal
-  /** Turns every new socket away, noting when it tried. Open ones stay. */
+  /** Refuses every new socket, and records the time of each try. Open ones stay. */
   refuseConnections(): { tries: number[]; heal: Heal }
   /** Late but in order: whatever follows a delayed frame waits behind it. */
   delay(ms: number, match?: FrameMatch): Heal
-  /** Kept back while others pass, and let through by the healing. */
+  /** Kept back while other frames pass; delivered when the fault is healed. */
   hold(match: FrameMatch): Heal
   /** Each arrives twice. */
   repeat(match: FrameMatch): Heal
@@ -102,7 +102,7 @@ export function withFaults(ctx: Context, real: Front): { front: Front; faults: F
       held[passage.toward].push(passage)
       return { copies: 0 }
     }
-    // The clients' first, or the answers to what the service now hears would overtake them.
+    // Frames to clients go first, or the answers to the other held frames would overtake them.
     return impose(rules, keep, () => {
       for (const passage of [...held.client, ...held.service]) passage.deliver()
     })

@@ -1,9 +1,9 @@
-// One client's connection on its way through the faults.
+// One client's connection, with the active faults applied to its frames.
 import type { Clock } from '../../shared/clock.ts'
 import { isRecord, parseJson } from '../../shared/json.ts'
+import { loginByToken } from '../accounts/logins.ts'
 import type { Context } from '../core/context.ts'
 import type { Link, Wire } from '../core/gateway.ts'
-import { loginByToken } from '../records/logins.ts'
 
 /** A user id for all of a person's connections, or a session id for one device. Left out, it means everyone. */
 export type Who = string
@@ -16,12 +16,13 @@ export interface Owner {
 }
 
 export interface Line extends Link {
-  /** Whose token its hello carried, also after that login has ended. */
+  /** The owner of the token in the hello, also after that login has ended. */
   owner: Owner
-  /** To the client, past every fault. */
+  /** Sends to the client, bypassing every fault. */
   push(text: string): void
 }
 
+/** One frame on its way, in either direction. */
 export interface Passage {
   line: Line
   toward: 'client' | 'service'
@@ -29,7 +30,7 @@ export interface Passage {
   deliver(): void
 }
 
-/** What becomes of a frame; nothing when the rule doesn't touch it. */
+/** Returns what happens to a frame, or undefined when the rule doesn't apply. */
 export type Rule = (passage: Passage) => { copies?: number; delayMs?: number } | undefined
 
 export const isMeant = (owner: Owner, who?: Who): boolean =>
@@ -45,7 +46,7 @@ function frameOf(text: string): Frame {
   return isRecord(parsed) ? parsed : {}
 }
 
-/** One direction of a line: nothing in it overtakes. */
+/** One direction of a line: its frames keep their order. */
 function createLane(clock: Clock) {
   const waiting: { due: boolean; run(): void; cancel?(): void }[] = []
   const drain = () => {

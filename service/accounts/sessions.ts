@@ -1,0 +1,40 @@
+// The list of a person's signed-in devices.
+import type { SessionRecord } from '../../shared/frames/index.ts'
+import { id } from '../core/check.ts'
+import type { Context } from '../core/context.ts'
+import { type Domain, on } from '../core/domain.ts'
+import { type Caller, callersOf } from '../core/peers.ts'
+import { endLogin, hasExpired, isConnected, loginsOf } from './logins.ts'
+
+export const sessionRecords = (ctx: Context, userId: string, currentId?: string): SessionRecord[] =>
+  loginsOf(ctx, userId)
+    .filter((login) => !hasExpired(ctx, login))
+    .map((login) => ({
+      id: login.id,
+      label: login.label,
+      platform: login.platform,
+      createdAt: login.createdAt,
+      lastUsed: isConnected(ctx, login) ? ctx.clock.now() : login.lastUsed,
+      online: isConnected(ctx, login),
+      current: login.id === currentId,
+    }))
+
+const sendSessions = (ctx: Context, caller: Caller) =>
+  caller.send({ type: 'sessions', sessions: sessionRecords(ctx, caller.userId, caller.sessionId) })
+
+function revoke(ctx: Context, { userId }: Caller, isMeant: (sessionId: string) => boolean) {
+  for (const login of loginsOf(ctx, userId)) if (isMeant(login.id)) endLogin(ctx, login.id)
+  for (const remaining of callersOf(ctx, userId)) sendSessions(ctx, remaining)
+}
+
+export const sessions: Domain = {
+  frames: [
+    on('sessions-req', {}, sendSessions),
+    on('session-revoke', { sessionId: id }, (ctx, caller, frame) =>
+      revoke(ctx, caller, (sessionId) => sessionId === frame.sessionId),
+    ),
+    on('session-revoke-others', {}, (ctx, caller) =>
+      revoke(ctx, caller, (sessionId) => sessionId !== caller.sessionId),
+    ),
+  ],
+}

@@ -1,0 +1,64 @@
+// Each person's list of open conversations, and their mutes.
+import type { ConversationMute, ConversationSummary, ServerFrameOf } from '../../shared/frames/index.ts'
+import { flag, id, time } from '../core/check.ts'
+import type { Context } from '../core/context.ts'
+import { type Domain, on } from '../core/domain.ts'
+import { type Caller, callersOf, sendTo } from '../core/peers.ts'
+import { storedTable } from '../store/table.ts'
+import { chatKinds, type Seat, seatsOf } from './kinds.ts'
+import { messagesOf, snippetOf } from './messages.ts'
+import { countsOf, setListed, sideOf } from './sides.ts'
+
+const MAX_MUTES = 1000
+
+const mutes = storedTable<ConversationMute[]>('mutes')
+
+const runningMutes = (ctx: Context, userId: string) =>
+  (mutes(ctx).get(userId) ?? []).filter(({ mutedUntil }) => mutedUntil > ctx.clock.now())
+
+/** Unread messages keep a conversation listed: a closing that was queued offline must not hide them. */
+function summaryOf(ctx: Context, seat: Seat): ConversationSummary | undefined {
+  const kind = seat.kind.name
+  if (kind === 'channel') return undefined // its community's record lists it
+  const counts = countsOf(ctx, seat)
+  const { listedAt } = sideOf(ctx, seat)
+  if (listedAt === undefined && counts.unread === 0) return undefined
+  const last = messagesOf(ctx, seat.threadKey).at(-1)
+  return {
+    id: seat.convoId,
+    kind,
+    ...counts,
+    lastActivityTs: last?.ts ?? listedAt ?? 0,
+    lastMessage: last && { fromUserId: last.fromUserId, body: snippetOf(last.body), kind: 'text' },
+  }
+}
+
+export function conversationList(ctx: Context, userId: string): ServerFrameOf<'conversation-list'> {
+  const conversations = seatsOf(ctx, userId)
+    .flatMap((seat) => summaryOf(ctx, seat) ?? [])
+    .sort((a, b) => b.lastActivityTs - a.lastActivityTs)
+  return { type: 'conversation-list', conversations, mutes: runningMutes(ctx, userId) }
+}
+
+function hide(ctx: Context, caller: Caller, { convoId, hidden }: { convoId: string; hidden: boolean }) {
+  const [seat] = chatKinds(ctx).flatMap((kind) => kind.seatAt(ctx, caller.userId, convoId) ?? [])
+  if (!seat || !setListed(ctx, seat, !hidden)) return
+  // Not to the asking device: it may already have made further changes, which this list would undo.
+  for (const other of callersOf(ctx, caller.userId)) {
+    if (other !== caller) other.send(conversationList(ctx, caller.userId))
+  }
+}
+
+function mute(ctx: Context, { userId }: Caller, { convoId, mutedUntil }: ConversationMute) {
+  const others = runningMutes(ctx, userId).filter((each) => each.convoId !== convoId)
+  mutes(ctx).set(userId, [...others, { convoId, mutedUntil }].slice(-MAX_MUTES))
+  sendTo(ctx, userId, { type: 'conversation-muted', convoId, mutedUntil })
+}
+
+export const conversations: Domain = {
+  frames: [
+    on('conversation-hide', { convoId: id, hidden: flag }, hide),
+    on('conversation-mute', { convoId: id, mutedUntil: time }, mute),
+  ],
+  greet: (ctx, caller) => caller.send(conversationList(ctx, caller.userId)),
+}

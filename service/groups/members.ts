@@ -1,0 +1,89 @@
+// Creating a group, adding to it and leaving it. A newcomer may read all of its history.
+import { cleanDisplayName } from '../../shared/display-name.ts'
+import { MAX_GROUP_NAME_LEN } from '../../shared/limits.ts'
+import { cutText } from '../../shared/text.ts'
+import { conversationList } from '../chat/conversations.ts'
+import { deleteThread } from '../chat/messages.ts'
+import { deleteSide, joinSide } from '../chat/sides.ts'
+import { flag, id, listOf, optional, text } from '../core/check.ts'
+import { type Context, newId } from '../core/context.ts'
+import { type Domain, on } from '../core/domain.ts'
+import { type Caller, sendTo } from '../core/peers.ts'
+import { areFriends } from '../friends/relations.ts'
+import { updateRow } from '../store/table.ts'
+import { seatIn } from './chat.ts'
+import { type Group, groups, groupWith } from './records.ts'
+import { announceGroup, groupRecordsOf } from './views.ts'
+
+const REFUSALS = {
+  nobody: 'Choose at least one friend for the group.',
+  stranger: 'You can only add your friends to a group.',
+  outsider: "You're not in this group any more.",
+  notOwner: "Only the group's owner can change that.",
+}
+
+const refuse = (caller: Caller, why: keyof typeof REFUSALS) =>
+  caller.send({ type: 'group-error', error: REFUSALS[why] })
+
+function welcome(ctx: Context, group: Group, newIds: readonly string[]) {
+  for (const userId of newIds) joinSide(ctx, seatIn(group.id, userId))
+  announceGroup(ctx, group)
+  for (const userId of newIds) sendTo(ctx, userId, conversationList(ctx, userId))
+}
+
+export function openGroup(ctx: Context, ownerId: string, otherIds: readonly string[], name = ''): Group {
+  const group: Group = {
+    id: newId(ctx, 'g'),
+    name: cutText(cleanDisplayName(name), MAX_GROUP_NAME_LEN),
+    ownerId,
+    memberIds: [...new Set([ownerId, ...otherIds])],
+    roomId: newId(ctx, 'r'),
+    aiPosts: false,
+  }
+  groups(ctx).set(group.id, group)
+  welcome(ctx, group, group.memberIds)
+  return group
+}
+
+function create(ctx: Context, caller: Caller, { memberIds, name }: { memberIds: string[]; name?: string }) {
+  const otherIds = memberIds.filter((userId) => userId !== caller.userId)
+  if (otherIds.length === 0) return refuse(caller, 'nobody')
+  if (!otherIds.every((userId) => areFriends(ctx, caller.userId, userId))) return refuse(caller, 'stranger')
+  openGroup(ctx, caller.userId, otherIds, name)
+}
+
+function addMember(ctx: Context, caller: Caller, { groupId, userId }: { groupId: string; userId: string }) {
+  const group = groupWith(ctx, caller.userId, groupId)
+  if (!group) return refuse(caller, 'outsider')
+  if (group.memberIds.includes(userId)) return
+  if (!areFriends(ctx, caller.userId, userId)) return refuse(caller, 'stranger')
+  welcome(ctx, updateRow(groups(ctx), groupId, { memberIds: [...group.memberIds, userId] }), [userId])
+}
+
+/** The longest-standing member follows an owner who leaves. With the last member, the group and its messages go. */
+function leave(ctx: Context, { userId }: Caller, { groupId }: { groupId: string }) {
+  const group = groupWith(ctx, userId, groupId)
+  if (!group) return
+  deleteSide(ctx, seatIn(groupId, userId))
+  sendTo(ctx, userId, { type: 'group-removed', groupId })
+  const memberIds = group.memberIds.filter((each) => each !== userId)
+  const ownerId = group.ownerId === userId ? memberIds[0] : group.ownerId
+  if (ownerId) return announceGroup(ctx, updateRow(groups(ctx), groupId, { memberIds, ownerId }))
+  groups(ctx).delete(groupId)
+  deleteThread(ctx, groupId)
+}
+
+function setAiPosts(ctx: Context, caller: Caller, { groupId, allow }: { groupId: string; allow: boolean }) {
+  if (groupWith(ctx, caller.userId, groupId)?.ownerId !== caller.userId) return refuse(caller, 'notOwner')
+  announceGroup(ctx, updateRow(groups(ctx), groupId, { aiPosts: allow }))
+}
+
+export const groupMembers: Domain = {
+  frames: [
+    on('group-create', { memberIds: listOf(id), name: optional(text) }, create),
+    on('group-add-member', { groupId: id, userId: id }, addMember),
+    on('group-leave', { groupId: id }, leave),
+    on('group-ai-set', { groupId: id, allow: flag }, setAiPosts),
+  ],
+  greet: (ctx, caller) => caller.send({ type: 'group-list', groups: groupRecordsOf(ctx, caller.userId) }),
+}

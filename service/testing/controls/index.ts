@@ -1,0 +1,35 @@
+// What a test does to the service without a client: seeding it, steering it and reading its state.
+import type { Context } from '../../core/context.ts'
+import { accountControls } from './accounts.ts'
+import { diagnosticsControls } from './diagnostics.ts'
+import { dmControls } from './dms.ts'
+import { friendControls } from './friends.ts'
+import { groupControls } from './groups.ts'
+import { settingsControls } from './settings.ts'
+import { updateControls } from './updates.ts'
+
+export type Controls = ReturnType<typeof createControls>
+
+/** Makes each control one transaction, as a frame is. */
+function withTransactions<Group extends Record<string, (...args: never[]) => unknown>>(
+  ctx: Context,
+  controls: Group,
+): Group {
+  const wrapped = Object.entries(controls).map(([name, control]) => [
+    name,
+    (...args: never[]) => ctx.store.transact(() => control(...args)),
+  ])
+  return Object.fromEntries(wrapped)
+}
+
+/** A new domain is one more line here. */
+export const createControls = (ctx: Context) =>
+  withTransactions(ctx, {
+    ...settingsControls(ctx),
+    ...accountControls(ctx),
+    ...friendControls(ctx),
+    ...dmControls(ctx),
+    ...groupControls(ctx),
+    ...updateControls(ctx),
+    ...diagnosticsControls(ctx),
+  })
