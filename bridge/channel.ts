@@ -25,7 +25,7 @@ export type KindOf<C extends Channel> = NonNullable<C['definition']>['kind']
 export type ArgsOf<C extends Channel> = Parameters<SignatureOf<C>>
 export type AnswerOf<C extends Channel> = ReturnType<SignatureOf<C>>
 
-/** How a request's end crosses. A failure is a value, since the runtime would reword a thrown one. */
+/** A request's result as it crosses the bridge. A failure is a value, since the runtime would reword a thrown one. */
 export type Outcome = { ok: true; value: unknown } | { ok: false; error: string }
 
 export const request = <Call extends Signature>(name: string, arity: ArityOf<Call>): Definition<'request', Call> => ({

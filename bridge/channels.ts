@@ -6,7 +6,7 @@ import { SECRET_CHANNELS } from './secret-channels.ts'
 type StoredItem = [mediaId: string, ext: string, origin: R.MediaOrigin]
 type AnnouncedItem = [...StoredItem, bytes: number, sha256: string]
 
-/** Every way between the page and the main process. The bridge object and the handlers' types follow from it. */
+/** Every channel between the page and the main process. The bridge object and the handlers' types follow from it. */
 const TABLE = {
   win: {
     minimize: send<[]>('win:minimize', 0),

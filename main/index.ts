@@ -7,12 +7,13 @@ import { initLogger } from './diagnostics/index.ts'
 import { registerAllHandlers } from './handlers/index.ts'
 import { log } from './log.ts'
 import { repairLoginItem } from './login-item.ts'
-import { markQuitting } from './main-window.ts'
+import { markQuitting, quit } from './main-window.ts'
 import { closeAllFiles, closeAllMediaWrites } from './media/index.ts'
 import { handleProtocolArgs, onSecondInstance } from './notifications/index.ts'
 import { closePopout } from './popout.ts'
 import { clearCopiedCodeOnQuit } from './secret/index.ts'
-import { secretsSettled } from './session/index.ts'
+import { hasUnwrittenSecrets, secretsSettled } from './session/index.ts'
+import { preventDictionaryDownloads, registerPageScheme, servePages } from './shell/pages.ts'
 import { userDataDirOf } from './shell/profile.ts'
 import { releaseScreenAwake } from './shell/screen-awake.ts'
 import { endsWithin, runSteps, type Step } from './shell/steps.ts'
@@ -23,13 +24,16 @@ import { createWindow } from './window.ts'
 /** Long enough for a slow disk; a secret store that hangs must not keep the program alive. */
 const QUIT_WAIT_MS = 3000
 
+/** An installer that is started while the system shuts down would be killed halfway. */
+let systemIsShuttingDown = false
+
 const QUIT_STEPS: readonly Step[] = [
   ['copied code', clearCopiedCodeOnQuit],
   ['screen-awake', releaseScreenAwake],
   ['keybinds', teardownKeybinds],
   ['native audio', stopAllAudio],
   ['input gate', closeInputGate],
-  ['install on quit', installOnQuit],
+  ['install on quit', () => systemIsShuttingDown || installOnQuit()],
   ['update timers', teardownUpdate],
   ['pop-out', closePopout],
   ['files', closeAllFiles],
@@ -47,6 +51,7 @@ function start() {
   mkdirSync(userDataDir, { recursive: true })
   app.setPath('userData', userDataDir)
   initLogger({ userDataDir, appVersion: app.getVersion(), isPackaged: app.isPackaged })
+  registerPageScheme()
   listenToLifecycle()
 
   // Profiles are for running several copies side by side.
@@ -56,6 +61,8 @@ function start() {
 }
 
 async function whenReady() {
+  preventDictionaryDownloads()
+  servePages()
   if (process.platform === 'win32') app.setAppUserModelId(APP_USER_MODEL_ID)
   if (app.isPackaged) app.setAsDefaultProtocolClient(LINK_SCHEME)
   Menu.setApplicationMenu(null)
@@ -81,6 +88,15 @@ function listenToLifecycle() {
   })
   app.on('before-quit', markQuitting)
   app.on('will-quit', onWillQuit)
+  app.on('browser-window-created', (_event, window) => window.on('query-session-end', onQuerySessionEnd))
+}
+
+/** At shutdown, Windows ends the process without 'will-quit'. Asked to wait, it goes on once the program has quit. */
+function onQuerySessionEnd(event: Electron.Event) {
+  if (!hasUnwrittenSecrets()) return
+  event.preventDefault()
+  systemIsShuttingDown = true
+  quit()
 }
 
 let quitSteps: 'to-do' | 'running' | 'done' = 'to-do'

@@ -8,7 +8,7 @@ import { isOwnDocument } from './shell/pages.ts'
 
 type Unchecked<Args> = { [Index in keyof Args]-?: unknown }
 
-/** Gets what the page passed, whatever that is, and must answer what the channel promises. */
+/** Gets what the page passed, whatever that is, and must return what the channel promises. */
 export type Handler<C extends Channel> = (...args: Unchecked<ArgsOf<C>>) => AnswerOf<C> | Promise<AnswerOf<C>>
 
 function isFromMainPage({ sender, senderFrame }: Electron.IpcMainEvent | Electron.IpcMainInvokeEvent): boolean {

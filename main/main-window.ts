@@ -57,7 +57,7 @@ export function toggleWindow(): void {
   else showAndFocus()
 }
 
-/** Dropped when there is no page: whoever must not lose a push holds it. */
+/** Dropped when there is no page: a sender that must not lose its push keeps it until a page has loaded. */
 export function sendToRenderer<C extends Channel<'push'>>(channel: C, ...values: ArgsOf<C>): void {
   getPage()?.send(channel, ...values)
 }

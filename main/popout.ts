@@ -54,7 +54,7 @@ export function openPopout(title: string): boolean {
 
 export const setPopoutTitle = (title: string): void => popout?.setTitle(title || POPOUT_DEFAULT_TITLE)
 
-/** Like the window's own close button: the page hears of it. */
+/** Like the window's own close button: the main page is told. */
 export const askPopoutToClose = (): void => popout?.close()
 
 /** For when the page that opened it is gone: nobody is told. */

@@ -1,8 +1,14 @@
 import { mkdirSync, readdirSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import { rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { deleteStateFile, readStateFile, writeStateFile } from './state-file.ts'
 import { testFolder } from './test-folder.ts'
+
+vi.mock('node:fs/promises', { spy: true })
+afterEach(() => void vi.resetAllMocks())
+
+const failure = (code: string) => Object.assign(new Error(code), { code })
 
 test('an absent file and an unreadable one are told apart', async () => {
   const dir = testFolder()
@@ -36,4 +42,22 @@ test('a write that fails leaves the old text', async () => {
   mkdirSync(`${path}.tmp`)
   await expect(writeStateFile(path, 'new')).rejects.toThrow()
   expect(await readStateFile(path)).toEqual({ at: 'text', text: 'old' })
+})
+
+test.each(['EPERM', 'EBUSY'])('a file that a scanner holds for a moment (%s) is written and deleted', async (code) => {
+  const dir = testFolder()
+  const path = join(dir, 'state.json')
+  vi.mocked(rm).mockRejectedValueOnce(failure(code))
+  vi.mocked(rename).mockRejectedValueOnce(failure(code)).mockRejectedValueOnce(failure(code))
+  await writeStateFile(path, 'new')
+  expect(await readStateFile(path)).toEqual({ at: 'text', text: 'new' })
+
+  vi.mocked(rm).mockRejectedValueOnce(failure(code))
+  await deleteStateFile(path)
+  expect(readdirSync(dir)).toEqual([])
+})
+
+test('a file that stays held fails the write in the end', async () => {
+  vi.mocked(rename).mockRejectedValue(failure('EBUSY'))
+  await expect(writeStateFile(join(testFolder(), 'state.json'), 'new')).rejects.toThrow('EBUSY')
 })

@@ -3,6 +3,7 @@ import type { LogLevel } from '../bridge/records.ts'
 import { attachContextMenu } from './handlers/context-menu.ts'
 import { log } from './log.ts'
 import { setWindow } from './main-window.ts'
+import { drawBadge } from './notifications/badge.ts'
 import { onRendererLoaded, pushFocus } from './notifications/index.ts'
 import { closePopout } from './popout.ts'
 import { appIcon } from './shell/app-icon.ts'
@@ -75,6 +76,7 @@ export function createWindow(): void {
   followPageColour(window)
   pushFocusChanges(window)
   hideToTrayOnClose(window)
+  window.on('show', drawBadge)
   window.on('closed', () => {
     setWindow(null)
     // Left open, it would keep the program alive with no way back to the main window.

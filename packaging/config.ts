@@ -17,7 +17,7 @@ export const builderConfig = (version: string, feed: string): Configuration => (
   extraResources: [{ from: RESOURCES, to: '.' }],
   asar: true,
   npmRebuild: false,
-  // On Windows it is `installer.nsh` that registers it.
+  // On Windows, `installer.nsh` registers the link scheme.
   protocols: [{ name: PRODUCT_NAME, schemes: [LINK_SCHEME] }],
   publish: { provider: 'generic', url: feed, channel: 'latest' },
   electronFuses: {
@@ -27,8 +27,7 @@ export const builderConfig = (version: string, feed: string): Configuration => (
     enableCookieEncryption: true,
     enableEmbeddedAsarIntegrityValidation: true,
     onlyLoadAppFromAsar: true,
-    // The page is a file, and couldn't load its own modules without it.
-    grantFileProtocolExtraPrivileges: true,
+    grantFileProtocolExtraPrivileges: false,
   },
   win: { target: [{ target: 'nsis', arch: ['x64'] }], icon: `${RESOURCES}/icon.ico` },
   nsis: {

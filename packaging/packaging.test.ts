@@ -30,7 +30,14 @@ test('the program is packed, and neither its sources, its keys nor the developme
   const filter = new FileMatcher(inRepository(''), '', (pattern) => pattern, patterns).createFilter()
   const isPacked = (path: string) => Reflect.apply(filter, null, [inRepository(path), { isDirectory: () => false }])
   const { main } = JSON.parse(readFileSync(inRepository('package.json'), 'utf8'))
-  const program = [main, 'package.json', 'out/preload/preload.cjs', 'out/page/index.html', 'out/page/assets/a.js']
+  const program = [
+    main,
+    'package.json',
+    'out/preload/preload.cjs',
+    'out/page/index.html',
+    'out/page/assets/a.js',
+    'out/page/twemoji/a9.png',
+  ]
   const others = ['out/service/service.mjs', 'out/runtime/runtime.cjs', '.local/update-key.json', 'main/index.ts']
   expect([...program, ...others, 'out/main/.stamp'].filter(isPacked)).toEqual(program)
 })

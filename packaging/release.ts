@@ -1,4 +1,4 @@
-// What stands between a build and the people who would install it.
+// The checks and the signing that come before a release.
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { stringify } from 'yaml'
@@ -27,7 +27,7 @@ function keyProblems(updateKeys: BuildSettings['updateKeys']): string[] {
     .map(([id]) => `updateKeys: ${id} is not the id of its public key.`)
 }
 
-/** Why a build with these settings must not go out. No later update could mend any of them. */
+/** Why a build with these settings must not go out. No later update could fix these problems. */
 export const releaseProblems = (settings: BuildSettings): string[] => [
   ...addressProblems('productionServerUrl', settings.productionServerUrl),
   ...addressProblems('relayServerUrl', settings.relayServerUrl),
@@ -41,7 +41,7 @@ interface Signing {
   updateKeys: BuildSettings['updateKeys']
 }
 
-/** Writes the feed's manifest for the installer as it is now, once the client's own check has taken it. */
+/** Writes the feed's manifest for the installer as it is now, once the client's own check has accepted the manifest. */
 export function signManifest({ dir, version, secretKey, updateKeys }: Signing): string {
   const file = installerName(version)
   const manifest = signRelease({ version, file, installer: readFileSync(join(dir, file)) }, secretKey)

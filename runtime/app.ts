@@ -16,7 +16,7 @@ let ready = false
 let locked = false
 const duties: (() => Promise<unknown>)[] = []
 
-/** Something that the process must not end without. */
+/** Registers work that must finish before the process exits. */
 export const beforeExit = (duty: () => Promise<unknown>) => void duties.push(duty)
 
 async function exit(code = 0) {

@@ -1,7 +1,7 @@
 // The operating system and the person at it, played by a test over the process's message channel.
 import { once } from 'node:events'
 import { app, beforeExit } from './app.ts'
-import { platformEvent } from './events.ts'
+import { allowed, platformEvent } from './events.ts'
 import type { ColorScheme, Machine } from './options.ts'
 import { type DeskRecord, record } from './record.ts'
 import { type DialogAnswer, openDialogs } from './system/dialogs.ts'
@@ -67,6 +67,8 @@ const desk = {
   unlockScreen: () => setScreenLocked(false),
   suspend: () => void powerMonitor.emit('suspend'),
   resume: () => void powerMonitor.emit('resume'),
+  /** Windows is about to shut down; returns false when the program asks it to wait. */
+  queryEndSession: () => allowed(windowAt().served, 'query-session-end'),
   setIdleSeconds(seconds: number) {
     person.idleSeconds = seconds
   },

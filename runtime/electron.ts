@@ -8,6 +8,7 @@ import { nativeImage } from './system/images.ts'
 import { net } from './system/net.ts'
 import { Notification } from './system/notifications.ts'
 import { powerMonitor, powerSaveBlocker } from './system/power.ts'
+import { protocol } from './system/protocol.ts'
 import { safeStorage } from './system/secret-store.ts'
 import { clipboard, globalShortcut, shell } from './system/shell.ts'
 import { Menu, Tray } from './system/tray.ts'
@@ -31,6 +32,7 @@ export const electron = serve<typeof platform>('electron', {
   Notification,
   powerMonitor,
   powerSaveBlocker,
+  protocol,
   safeStorage,
   screen,
   session,

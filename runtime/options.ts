@@ -7,8 +7,8 @@ export interface LoginItem {
 
 /** The machine that the program finds itself on. */
 export interface Machine {
-  /** `plain-text` is Linux without a keyring, which encrypts with a password that everybody knows. */
-  secretStore?: 'working' | 'missing' | 'plain-text'
+  /** `plain-text` is Linux without a keyring, which encrypts with a public password. `stalled` waits until changed. */
+  secretStore?: 'working' | 'missing' | 'plain-text' | 'stalled'
   colorScheme?: ColorScheme
   /** Of the first window, in place of the size that the program asks for. */
   windowSize?: { width: number; height: number }

@@ -1,7 +1,6 @@
 import { EventEmitter } from 'node:events'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { pathToFileURL } from 'node:url'
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { CH, DEFINITIONS } from '../../bridge/channels.ts'
 import { setWindow } from '../main-window.ts'
@@ -36,7 +35,7 @@ vi.mock('electron', () => ({
   safeStorage: {},
 }))
 
-const ownAddress = pathToFileURL(join(import.meta.dirname, '..', 'page', 'index.html')).href
+const ownAddress = 'palvorin-app://page/index.html'
 const page = Object.assign(new EventEmitter(), {
   mainFrame: { url: ownAddress },
   isDestroyed: () => false,

@@ -11,7 +11,7 @@ import { registerUnavailableHandlers } from './unavailable.ts'
 import { registerUpdateHandlers } from './update.ts'
 import { registerWindowHandlers } from './window.ts'
 
-/** Families that listen to the same event of the platform hear it in this order. */
+/** Handlers that listen to the same platform event are called in this order. */
 export function registerAllHandlers(): void {
   registerWindowHandlers()
   registerNotificationHandlers()

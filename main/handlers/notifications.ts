@@ -1,25 +1,10 @@
-import { nativeImage, powerMonitor } from 'electron'
+import { powerMonitor } from 'electron'
 import { CH } from '../../bridge/channels.ts'
-import { errorText } from '../../shared/errors.ts'
 import { handle } from '../ipc.ts'
-import { getWindow, isAppForeground } from '../main-window.ts'
+import { isAppForeground } from '../main-window.ts'
+import { setBadge } from '../notifications/badge.ts'
 import { callToast, toasts } from '../notifications/index.ts'
 import { onInputHoldChange } from '../secret/index.ts'
-
-const BADGE_PREFIX = 'data:image/png;base64,'
-const MAX_BADGE_CHARS = 64 * 1024
-
-const isBadge = (value: unknown): value is string =>
-  typeof value === 'string' && value.startsWith(BADGE_PREFIX) && value.length <= MAX_BADGE_CHARS
-
-function setBadge(dataUrl: unknown) {
-  try {
-    if (!dataUrl) getWindow()?.setOverlayIcon(null, '')
-    else if (isBadge(dataUrl)) getWindow()?.setOverlayIcon(nativeImage.createFromDataURL(dataUrl), 'Unread messages')
-  } catch (error) {
-    console.warn(`[notify] set-badge failed: ${errorText(error)}`)
-  }
-}
 
 export function registerNotificationHandlers(): void {
   handle(CH.notify.getFocus, isAppForeground)

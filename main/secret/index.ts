@@ -15,7 +15,7 @@ export const displayCaptureAllowed = (): boolean => true
 
 export function noteCaptureEnded(): void {}
 
-/** Answers whether the page that went was showing the sign-in link code. */
+/** Returns whether the previous page was showing the sign-in link code. */
 export const noteMainDocumentGone = (): boolean => false
 
 /** How the screen-source ids of the open code windows begin. */
@@ -27,7 +27,7 @@ export function clearCopiedCodeOnQuit(): void {}
 /** True while a confirmation or code window holds the input. */
 export const inputHeld = (): boolean => false
 
-/** Answers how to stop watching. */
+/** Returns the function that stops watching. */
 export function onInputHoldChange(_watcher: (held: boolean) => void): () => void {
   return () => {}
 }

@@ -1,7 +1,71 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { answer, startDevice, startServer, tokenOf } from './test-device.ts'
 
 const HOUR_MS = 3_600_000
+const ELSEWHERE = 'wss://elsewhere.example'
+
+type Device = ReturnType<typeof startDevice>
+
+/** Starts Ada's login and holds the server's answer. The returned function releases it and awaits the result. */
+async function holdAdasLogin(server: Awaited<ReturnType<typeof startServer>>, device: Device) {
+  const { routes } = server
+  const usual = { ...routes }
+  const held = new Promise<() => void>((resolve) => {
+    routes['/auth/login'] = (response, body) => resolve(() => usual['/auth/login']?.(response, body))
+  })
+  const result = device.signIn(server.url, 'ada')
+  const release = await held
+  Object.assign(routes, usual)
+  return () => {
+    release()
+    return result
+  }
+}
+
+test('a login that a newer one has overtaken is revoked, and takes nothing from the newer one', async () => {
+  const [server, device] = [await startServer(), startDevice()]
+  const release = await holdAdasLogin(server, device)
+  await device.signIn(server.url, 'cleo')
+  await device.outboxes.loadSecret()
+  device.outboxes.saveSecret({ queued: 'hello' })
+
+  expect((await release()).status).toBe(0)
+  expect(await device.auth.tokenFor(server.url)).toBe(tokenOf('cleo'))
+  expect(await device.outboxes.loadSecret()).toEqual({ queued: 'hello' })
+  await expect.poll(server.signedOut).toEqual([tokenOf('ada')])
+})
+
+test.each<[string, (device: Device, url: string) => Promise<unknown>]>([
+  ['a sign-out', ({ auth }, url) => auth.logout(url)],
+  ['another address', ({ auth }) => auth.tokenFor(ELSEWHERE)],
+  ['a failed login', ({ signIn }) => signIn('ws://refused.example', 'cleo')],
+])('a login that %s has overtaken is revoked and leaves no file', async (_, overtake) => {
+  const [server, device] = [await startServer(), startDevice()]
+  const release = await holdAdasLogin(server, device)
+  await overtake(device, server.url)
+
+  expect((await release()).status).toBe(0)
+  expect([await device.auth.tokenFor(server.url), device.files()]).toEqual([null, []])
+  await expect.poll(server.signedOut).toEqual([tokenOf('ada')])
+})
+
+test('a login that is overtaken while it is written to disk is taken back', async () => {
+  const [server, device] = [await startServer(), startDevice()]
+  vi.spyOn(device.keychain, 'isAsyncEncryptionAvailable').mockImplementationOnce(async () => {
+    void device.auth.tokenFor(ELSEWHERE)
+    return true
+  })
+  expect((await device.signIn(server.url, 'ada')).status).toBe(0)
+  expect([await device.auth.tokenFor(server.url), device.files()]).toEqual([null, []])
+  await expect.poll(server.signedOut).toEqual([tokenOf('ada')])
+})
+
+test('asking for the token at the same address does not overtake a login', async () => {
+  const [server, device] = [await startServer(), startDevice()]
+  const release = await holdAdasLogin(server, device)
+  await device.auth.tokenFor(server.url)
+  expect((await release()).status).toBe(200)
+})
 
 test.each([
   [HOUR_MS, [['ada']]],

@@ -4,6 +4,7 @@ import { errorText } from '../../shared/errors.ts'
 import { isRecord } from '../../shared/json.ts'
 import { httpBase } from '../../shared/server.ts'
 import type { AuthPost } from './auth-post.ts'
+import type { Credential } from './login.ts'
 import { type MainLogin, ownerOf, SIGNED_OUT, serviceOf } from './login-record.ts'
 import type { Session } from './session.ts'
 import { SignUpNotes } from './sign-up-notes.ts'
@@ -33,6 +34,8 @@ export class Auth {
   readonly #session: Session
   readonly #host: AuthHost
   readonly #signedUpThisRun: SignUpNotes
+  /** The latest login request, unless it has been overtaken. */
+  #wantedLogin: { serverUrl: string } | null = null
 
   constructor(session: Session, host: AuthHost) {
     this.#session = session
@@ -40,7 +43,7 @@ export class Auth {
     this.#signedUpThisRun = new SignUpNotes(host.clock)
   }
 
-  /** Picks up what the last run left undone. */
+  /** Finishes the sign-outs that the last run left incomplete. */
   async resume(): Promise<void> {
     if (await this.#session.login.finishInterruptedSignOut()) {
       await Promise.all([this.#clearBelongings(), this.#runSignOutHook()])
@@ -48,15 +51,19 @@ export class Auth {
     await this.retryPendingSignOuts()
   }
 
-  /** Answers how many the servers settled. */
+  /** Returns how many the servers settled. */
   async retryPendingSignOuts(): Promise<number> {
     const { kept, thisRun } = this.#session.signOuts
     const [fromDisk, fromMemory] = await Promise.all([kept.flush(), thisRun.flush()])
     return fromDisk + fromMemory
   }
 
-  /** The page asks whenever it has reached a server: the moment to deliver a sign-out that was made offline. */
+  /**
+   * The page asks whenever it has reached a server or changed its address. So this also delivers sign-outs that were
+   * made offline, and overtakes a login at another address.
+   */
   tokenFor(serverUrl: string): Promise<string | null> {
+    if (this.#wantedLogin?.serverUrl !== serverUrl) this.#wantedLogin = null
     return this.#session.login.tokenFor(serverUrl).finally(() => void this.retryPendingSignOuts())
   }
 
@@ -67,32 +74,31 @@ export class Auth {
     return answer
   }
 
+  /** A newer login, a sign-out or another address overtakes a login: its token is then revoked instead of kept. */
   async login(serverUrl: string, payload: unknown, remember: boolean): Promise<LoginResult> {
+    const attempt = { serverUrl }
+    this.#wantedLogin = attempt
     const answer = await this.#host.authPost(serverUrl, '/auth/login', payload)
     const token = textOf(answer.body, 'token')
     if (answer.status !== 200 || !token) return answer
 
+    const credential = { token, serverUrl }
     const self = fieldOf(answer.body, 'self')
-    const userId = textOf(self, 'id')
-    const record: MainLogin = userId ? { kind: 'account', userId, service: serviceOf(serverUrl) } : SIGNED_OUT
-    const { previous, remembered } = await this.#session.login.begin({ token, serverUrl }, record, remember)
-    const isOtherPerson = previous?.kind === 'account' && ownerOf(previous) !== ownerOf(record)
-
-    const { vault } = this.#host
-    const boundTo = vault.boundTo()
-    if (boundTo !== null && (isOtherPerson || boundTo !== userId)) vault.unbind()
-    if (this.#signedUpThisRun.take(serverUrl, textOf(payload, 'email')) && userId) vault.noteSignUp(userId)
-    if (isOtherPerson) await this.#clearBelongings()
-
-    void this.retryPendingSignOuts()
-    return { status: 200, body: { self }, remembered }
+    if (this.#wantedLogin === attempt) {
+      const remembered = await this.#adopt(credential, textOf(self, 'id'), textOf(payload, 'email'), remember)
+      // It can also be overtaken while it is being written.
+      if (this.#wantedLogin === attempt) return { status: 200, body: { self }, remembered }
+    }
+    await this.#discard(credential)
+    return { status: 0, body: { error: 'overtaken' } }
   }
 
   /** This device is signed out before the server is asked, so neither quitting nor a new login meanwhile matters. */
   async logout(serverUrl: string): Promise<{ ok: true }> {
     const { login, outboxes, deviceKey } = this.#session
+    this.#wantedLogin = null
     this.#signedUpThisRun.clear()
-    // Asked for before the login's turn: an outbox load that waits for that turn must come behind this, not before.
+    // Queued before `login.end`, so that an outbox load that waits for the login runs after the clearing.
     const outboxesCleared = outboxes.clear()
     const queued = await login.end(serverUrl, async () => {
       this.#host.vault.unbind()
@@ -127,6 +133,31 @@ export class Auth {
     const fits = isRecord(body) && JSON.stringify(body).length <= SECRET_POST_MAX_CHARS
     if (typeof serverUrl !== 'string' || !knownPath || !fits) return { status: 0, body: null }
     return this.#host.authPost(serverUrl, knownPath, body, SECRET_POST_TIMEOUT_MS)
+  }
+
+  /** Makes this the device's login, and returns whether it is remembered. */
+  async #adopt(credential: Credential, userId: string, email: string, remember: boolean): Promise<boolean> {
+    const { serverUrl } = credential
+    const record: MainLogin = userId ? { kind: 'account', userId, service: serviceOf(serverUrl) } : SIGNED_OUT
+    const { previous, remembered } = await this.#session.login.begin(credential, record, remember)
+    const isOtherPerson = previous?.kind === 'account' && ownerOf(previous) !== ownerOf(record)
+
+    const { vault } = this.#host
+    const boundTo = vault.boundTo()
+    if (boundTo !== null && (isOtherPerson || boundTo !== userId)) vault.unbind()
+    if (this.#signedUpThisRun.take(serverUrl, email) && userId) vault.noteSignUp(userId)
+    if (isOtherPerson) await this.#clearBelongings()
+
+    void this.retryPendingSignOuts()
+    return remembered
+  }
+
+  /** Does not wait for the server: a revocation that fails is retried like any sign-out. */
+  async #discard(credential: Credential): Promise<void> {
+    const { login, signOuts } = this.#session
+    await login.withdraw(credential)
+    await signOuts.thisRun.record(credential)
+    void signOuts.thisRun.signOut(credential)
   }
 
   #clearBelongings(): Promise<unknown> {

@@ -119,6 +119,7 @@ export function createDeviceKey(folder: string, store: SecretStore, isRemembered
     },
 
     clear: () => chain.run(drop),
+    isBusy: chain.isBusy,
     settled: chain.settled,
   }
 }

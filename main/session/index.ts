@@ -30,6 +30,8 @@ export async function currentUserId(): Promise<string | null> {
   return login.kind === 'account' ? login.userId : null
 }
 
+export const hasUnwrittenSecrets = (): boolean => session?.isBusy() ?? false
+
 /** Quitting waits for this, so that the last save or a sign-out reaches the disk. */
 export async function secretsSettled(): Promise<void> {
   await session?.settled()

@@ -14,7 +14,7 @@ export type MainLogin = { kind: 'account'; userId: string; service: string } | {
 
 export const SIGNED_OUT: MainLogin = { kind: 'signed-out' }
 
-/** Tokens and user ids mean something only at one origin. The official addresses are two doors of one service. */
+/** Tokens and user ids mean something only at one origin. The official addresses count as one service. */
 export const serviceOf = (serverUrl: string): string =>
   isOfficialServer(serverUrl) ? OFFICIAL_SERVICE : httpOriginOf(serverUrl)
 

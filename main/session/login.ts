@@ -51,7 +51,7 @@ function parseCredential(text: string): Credential | null {
 const isIssuer = (credential: Credential, serverUrl: string) =>
   isAllowedServerUrl(serverUrl) && serviceOf(serverUrl) === serviceOf(credential.serverUrl)
 
-/** The session token and the account it stands for. Every call takes its turn, so none sees half a change. */
+/** The session token and the account it stands for. Calls run one at a time, so none sees half a change. */
 export class Login {
   readonly #chain = createChain()
   readonly #store: SecretStore
@@ -93,11 +93,11 @@ export class Login {
     return this.#chain.run(async () => (await this.#usableAt(serverUrl))?.token ?? null)
   }
 
-  /** Answers whom it replaces, and whether it will outlive the process. */
+  /** Returns the previous login, and whether the new one is stored on disk. */
   begin(credential: Credential, record: MainLogin, remember: boolean) {
     return this.#chain.run(async () => {
       const previous = await this.#readRecord()
-      // Old files out first and the token in last: wherever we are killed, no token stands beside another's name.
+      // Delete the old files first and write the token last: a kill never leaves a token beside another account.
       await this.#removeFiles()
       if (remember && (await this.#store.isAvailable())) await this.#recordFile.write(record)
       const remembered = remember && (await this.#sessionFile.write(JSON.stringify(credential), LOGIN_WARNINGS))
@@ -105,6 +105,15 @@ export class Login {
       this.#state = { at: 'held', credential, remembered }
       this.#record = record
       return { previous, remembered }
+    })
+  }
+
+  /** Undoes `begin` for this credential, if it is still the one in use. */
+  withdraw(credential: Credential): Promise<void> {
+    return this.#chain.run(async () => {
+      if (this.#state.at !== 'held' || this.#state.credential !== credential) return
+      this.#markSignedOut()
+      await this.#removeFiles()
     })
   }
 
@@ -150,6 +159,10 @@ export class Login {
     })
   }
 
+  isBusy(): boolean {
+    return this.#chain.isBusy()
+  }
+
   settled(): Promise<void> {
     return this.#chain.settled()
   }
@@ -176,7 +189,7 @@ export class Login {
   }
 
   async #queue(credential: Credential, addressInUse: string): Promise<QueuedSignOut> {
-    // Of the issuer's doors, the one in use is the one that this network can reach.
+    // Prefer the issuer's address that is in use: it is known to be reachable.
     const signOut = isIssuer(credential, addressInUse) ? { ...credential, serverUrl: addressInUse } : credential
     const { kept, thisRun } = this.#queues
     if (this.isRemembered() && (await kept.record(signOut))) return { signOut, queue: kept }

@@ -42,6 +42,7 @@ export function createOutboxFiles(folder: string, store: SecretStore, currentOwn
     loadSecret: () => secret.load(),
     saveSecret: (queue: unknown) => secret.save(queue),
     clear: () => Promise.all([gateway.clear(), secret.clear()]),
+    isBusy: () => gateway.isBusy() || secret.isBusy(),
     settled: () => Promise.all([gateway.settled(), secret.settled()]),
   }
 }

@@ -85,6 +85,10 @@ export class OwnedQueue<Queue> {
     return this.#chain.run(() => this.#file.remove())
   }
 
+  isBusy(): boolean {
+    return this.#chain.isBusy()
+  }
+
   settled(): Promise<void> {
     return this.#chain.settled()
   }

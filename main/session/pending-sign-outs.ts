@@ -85,17 +85,21 @@ export class PendingSignOuts {
     return running
   }
 
-  /** Fails when the store can't be read: then nobody knows. */
+  /** Fails when the store can't be read. */
   holds(token: string): Promise<boolean> {
     return this.#chain.run(async () => parseEntries(await this.#store.read()).some((entry) => entry.token === token))
   }
 
-  /** Tries every entry again and answers how many were settled. Callers at the same time share one run. */
+  /** Tries every entry again and returns how many were settled. Callers at the same time share one run. */
   flush(): Promise<number> {
     this.#flushing ??= this.#retryAll().finally(() => {
       this.#flushing = null
     })
     return this.#flushing
+  }
+
+  isBusy(): boolean {
+    return this.#chain.isBusy()
   }
 
   /** Waits for the store, never for the server. */

@@ -14,10 +14,10 @@ export type PlatformStorage = Pick<
   'isAsyncEncryptionAvailable' | 'getSelectedStorageBackend' | 'encryptStringAsync' | 'decryptStringAsync'
 >
 
-/** How the platform words it when the key exists and can't be had, as with a locked keyring. */
+/** The platform's error when the key exists but is not accessible, as with a locked keyring. */
 const PASSING_FAILURE = /temporarily unavailable/i
 
-/** How a text begins that Linux has sealed under the fixed password. Elsewhere the same mark stands for a real key. */
+/** The prefix of what Linux encrypted with the fixed password. On other systems the same prefix means a real key. */
 const FIXED_PASSWORD_MARK = 'v10'
 
 export function platformSecretStore(storage: PlatformStorage, platform: NodeJS.Platform): SecretStore {
@@ -38,8 +38,8 @@ export function platformSecretStore(storage: PlatformStorage, platform: NodeJS.P
     (await storage.isAsyncEncryptionAvailable().catch(() => false)) && !(await usesFixedPassword())
   const open = async (bytes: Buffer) => (await storage.decryptStringAsync(bytes)).result
 
-  /** The bytes are blamed only when they fail again right after the store has shown that it works. */
-  async function secondOpinion(bytes: Buffer): Promise<string | null> {
+  /** The bytes count as corrupt only if they fail again right after a test text was decrypted. */
+  async function retryAfterProbe(bytes: Buffer): Promise<string | null> {
     await open(await storage.encryptStringAsync('probe'))
     try {
       return await open(bytes)
@@ -54,7 +54,7 @@ export function platformSecretStore(storage: PlatformStorage, platform: NodeJS.P
     encrypt: (text) => storage.encryptStringAsync(text),
     async decrypt(bytes) {
       if (!(await isAvailable())) throw new Error('OS keychain unavailable')
-      return open(bytes).catch(() => secondOpinion(bytes))
+      return open(bytes).catch(() => retryAfterProbe(bytes))
     },
   }
 }

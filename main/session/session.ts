@@ -12,6 +12,8 @@ export interface Session {
   signOuts: SignOutQueues
   outboxes: OutboxFiles
   deviceKey: DeviceKey
+  /** Whether `settled` has anything to wait for. */
+  isBusy(): boolean
   /** Waits until all that was asked for is on disk. Never waits for a server. */
   settled(): Promise<void>
 }
@@ -28,5 +30,7 @@ export function createSession(folder: string, store: SecretStore, authPost: Auth
     await Promise.all([signOuts.kept.settled(), outboxes.settled(), deviceKey.settled()])
   }
 
-  return { login, signOuts, outboxes, deviceKey, settled }
+  const isBusy = () => [login, signOuts.kept, outboxes, deviceKey].some((part) => part.isBusy())
+
+  return { login, signOuts, outboxes, deviceKey, isBusy, settled }
 }

@@ -14,7 +14,7 @@ export class SignUpNotes {
   }
 
   note(serverUrl: string, email: string): void {
-    this.#notedAt.set(signUpKey(serverUrl, email), this.#clock.now())
+    this.#notedAt.set(signUpKey(serverUrl, email), this.#clock.monotonic())
   }
 
   /** Spends the note, whatever it answers. */
@@ -22,7 +22,7 @@ export class SignUpNotes {
     const key = signUpKey(serverUrl, email)
     const notedAt = this.#notedAt.get(key)
     this.#notedAt.delete(key)
-    return notedAt !== undefined && this.#clock.now() - notedAt <= SIGNUP_NOTE_MAX_AGE_MS
+    return notedAt !== undefined && this.#clock.monotonic() - notedAt <= SIGNUP_NOTE_MAX_AGE_MS
   }
 
   clear(): void {

@@ -1,4 +1,4 @@
-// What the tests of this folder stand on: a real folder, a keychain that can misbehave, and a real server.
+// Shared by the tests of this folder: a real folder, a keychain that can misbehave, and a real server.
 
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { once } from 'node:events'

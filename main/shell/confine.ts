@@ -2,7 +2,7 @@ import { type BrowserWindow, shell } from 'electron'
 import { log } from '../log.ts'
 import { displayCaptureAllowed } from '../secret/index.ts'
 import { isPagePermission, isWebAddress } from './page-rules.ts'
-import { isOwnDocument, isPageFile, loadPage } from './pages.ts'
+import { isOwnDocument, loadPage } from './pages.ts'
 
 function openInBrowser(address: string) {
   if (!isWebAddress(address)) return
@@ -10,7 +10,7 @@ function openInBrowser(address: string) {
   shell.openExternal(address).catch(() => log('warn', 'the browser could not be opened for a link'))
 }
 
-/** Keeps the main page to its own document, files and window, and to the few permissions that calls need. */
+/** Keeps the main page to its own document and window, and to the few permissions that calls need. */
 export function confineMainPage(window: BrowserWindow): void {
   const page = window.webContents
 
@@ -25,15 +25,10 @@ export function confineMainPage(window: BrowserWindow): void {
     openInBrowser(event.url)
   })
 
-  // Nobody is asked before a navigation that needs no request, as to about:blank.
+  // A navigation that needs no request, such as to about:blank, raises no 'will-navigate'.
   page.on('did-navigate', (_event, address) => {
     if (!isOwnDocument(address)) loadPage(window, 'main')
   })
-
-  // To a document that is a file, the content policy's 'self' is every file on the machine.
-  page.session.webRequest.onBeforeRequest({ urls: ['file:///*'] }, ({ url }, answer) =>
-    answer({ cancel: !isPageFile(url) }),
-  )
 
   page.session.setPermissionRequestHandler((asker, permission, answer, details) => {
     if (asker !== page || !isOwnDocument(details.requestingUrl) || !isPagePermission(permission)) return answer(false)

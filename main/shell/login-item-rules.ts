@@ -19,7 +19,7 @@ export interface StrayCopy {
   pointLoginItemAt(exe: string | null): void
 }
 
-/** What can't be read leads nowhere. */
+/** A failed read counts as an empty list. */
 function orNone<Item>(read: () => Item[]): Item[] {
   try {
     return read()

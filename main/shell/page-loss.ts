@@ -56,7 +56,7 @@ function onPageGone({ reason, exitCode }: RenderProcessGoneDetails) {
   recoverRenderer(reason)
 }
 
-/** Lets go of what a page held when it crashes, hangs or is replaced, and brings a crashed one back. */
+/** Releases what a page held when it crashes, hangs or is replaced, and reloads a crashed page. */
 export function watchForPageLoss(window: BrowserWindow): void {
   const page = window.webContents
   page.on('render-process-gone', (_event, details) => onPageGone(details))

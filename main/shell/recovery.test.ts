@@ -48,3 +48,11 @@ test('a quit that begins right after the crash wins over the reload', () => {
   host.clock.advance(1)
   expect(host.reload).not.toHaveBeenCalled()
 })
+
+test('setting the clock back does not keep old crashes in the count', () => {
+  const { host, crash } = setUp()
+  crash(3, 200_000)
+  host.clock.shiftTimeOfDay(-3_600_000)
+  crash(3, 200_000)
+  expect(host.reload).toHaveBeenCalledTimes(6)
+})

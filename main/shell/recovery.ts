@@ -1,8 +1,8 @@
-import type { Clock } from '../../shared/clock.ts'
+import { type Clock, systemClock } from '../../shared/clock.ts'
 import { errorText } from '../../shared/errors.ts'
 import { log } from '../log.ts'
 
-export function createCrashLoopGuard({ max = 3, windowMs = 5 * 60_000, now = Date.now } = {}) {
+export function createCrashLoopGuard({ max = 3, windowMs = 5 * 60_000, now = systemClock.monotonic } = {}) {
   let crashTimes: number[] = []
   return {
     allowReload(): boolean {
@@ -19,16 +19,16 @@ export const isRendererCrash = (reason: string): boolean => reason !== 'clean-ex
 
 export interface RecoveryHost {
   clock: Clock
-  /** The window is there, and the program is not on its way out. */
+  /** The window is there, and the program is not quitting. */
   canReload(): boolean
   reload(): void
   askPerson(): Promise<'reload' | 'quit'>
   quit(): void
 }
 
-/** Answers what to do after each crash: reload the page, or ask the person once it keeps crashing. */
+/** Returns the crash handler, which reloads the page, or asks the person once the page keeps crashing. */
 export function createRecovery(host: RecoveryHost): (reason: string) => void {
-  const crashGuard = createCrashLoopGuard({ now: host.clock.now })
+  const crashGuard = createCrashLoopGuard({ now: host.clock.monotonic })
   let crashDialogOpen = false
 
   function reload() {

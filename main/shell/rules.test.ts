@@ -1,37 +1,25 @@
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { manualClock } from '../../shared/manual-clock.ts'
-import { isFileIn, isSameDocument } from './page-rules.ts'
+import { isSameDocument } from './page-rules.ts'
 import { pickDisplay, placeIn } from './placement.ts'
 import { userDataDirOf } from './profile.ts'
 import { endsWithin, runSteps } from './steps.ts'
 
-const FILE = 'file:///C:/Zo%C3%AB%7E1/page/index.html'
+const BUILT = 'palvorin-app://page/index.html'
 const SERVER = 'http://127.0.0.1:5173/index.html'
 
 test.each([
-  [FILE, `${FILE}?a=1#b`, true],
-  [FILE, 'file:///C:/Zoë~1/page/index.html', true],
-  [FILE.replace('C:', 'c:'), FILE, true],
-  [FILE, 'file:///C:/Zoë~1/page/popout/popout.html', false],
-  [FILE, 'file://other/C:/Zoë~1/page/index.html', false],
-  [FILE, 'file:///C:/Zoë~1%2Fpage/index.html', false],
-  [FILE, 'file:///%', false],
-  [FILE, '', false],
+  [BUILT, `${BUILT}?a=1#b`, true],
+  [BUILT, 'palvorin-app://page/popout/popout.html', false],
+  [BUILT, 'palvorin-app://other/index.html', false],
+  [BUILT, 'blob:palvorin-app://page/index.html', false],
+  [BUILT, 'file:///index.html', false],
+  [BUILT, '', false],
   [SERVER, 'http://127.0.0.1:5173/other', true],
   [SERVER, 'http://127.0.0.1:5174/index.html', false],
 ])('with the page at %s, %s is its own: %s', (own, address, isOwn) => {
   expect(isSameDocument(address, new URL(own))).toBe(isOwn)
-})
-
-test.each([
-  ['file:///app/page/assets/a%20b.js?v=1', true],
-  ['file:///app/page/%2e%2e/main/main.cjs', false],
-  ['file:///app/page/..%2fmain/main.cjs', false],
-  ['file:///app/page-two/index.html', false],
-  ['file://other/app/page/index.html', false],
-])('%s is a file of the page: %s', (address, isInside) => {
-  expect(isFileIn('/app/page', address)).toBe(isInside)
 })
 
 test('a profile is one plain folder name', () => {

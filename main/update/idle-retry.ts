@@ -12,7 +12,7 @@ const LATER_WAIT_MINUTES = 60
 
 export function createIdleRetry(host: UpdateHost, installer: Installer) {
   const { clock } = host
-  let lastWakeAt = clock.now()
+  let lastWakeAt = clock.monotonic()
   // Listening touches no key, so idle time can't tell a call from an empty desk. Only a page can.
   let callActive = true
   let retries = { version: '', attempts: 0, nextAt: 0 }
@@ -21,11 +21,11 @@ export function createIdleRetry(host: UpdateHost, installer: Installer) {
     !callActive &&
     !host.hasFocus() &&
     host.idleSeconds() >= IDLE_INSTALL_SECONDS &&
-    clock.now() - lastWakeAt >= IDLE_INSTALL_SECONDS * 1000
+    clock.monotonic() - lastWakeAt >= IDLE_INSTALL_SECONDS * 1000
 
   function scheduleNextRetry() {
     const minutes = FIRST_WAITS_MINUTES[retries.attempts] ?? LATER_WAIT_MINUTES
-    retries = { ...retries, attempts: retries.attempts + 1, nextAt: clock.now() + minutes * 60_000 }
+    retries = { ...retries, attempts: retries.attempts + 1, nextAt: clock.monotonic() + minutes * 60_000 }
     log('info', `idle install retry ${retries.attempts}/${MAX_IDLE_RETRIES} failed — next in ${minutes}m`)
   }
 
@@ -33,7 +33,7 @@ export function createIdleRetry(host: UpdateHost, installer: Installer) {
     const version = installer.awaitingRetry()
     if (!version) return
     if (version !== retries.version) retries = { version, attempts: 0, nextAt: 0 }
-    if (retries.attempts >= MAX_IDLE_RETRIES || clock.now() < retries.nextAt || !isUnattended()) return
+    if (retries.attempts >= MAX_IDLE_RETRIES || clock.monotonic() < retries.nextAt || !isUnattended()) return
     log('info', `retrying the refused ${version} install — machine idle`)
     const { ok } = await installer.installNow({ relaunch: true, silent: true })
     if (ok) host.quit()
@@ -44,7 +44,7 @@ export function createIdleRetry(host: UpdateHost, installer: Installer) {
     retryInstallWhenIdle: () =>
       retry().catch((error) => log('warn', `idle install retry threw, skipping this tick: ${errorText(error)}`)),
     noteWake() {
-      lastWakeAt = clock.now()
+      lastWakeAt = clock.monotonic()
     },
     setCallActive(active: boolean) {
       callActive = active

@@ -13,14 +13,14 @@ import { installerStillVerified } from './signature.ts'
 import type { StagedUpdate } from './staging.ts'
 
 const INSTALL_MARKER = 'pending-install.json'
-/** The longest that we wait to hear of a start error. A process that runs reports none, and wants us out of its way. */
+/** How long to wait for a start error. An installer that runs reports none, and needs this program to quit. */
 const INSTALL_ERROR_GRACE_MS = 2000
 const SILENT_UPDATE = ['--updated', '/S']
 const RELAUNCH = '--force-run'
 
 interface InstallOptions {
   relaunch: boolean
-  /** Nobody asked for it, so the page hears nothing of a failure. */
+  /** Nobody asked for it, so the page is not told of a failure. */
   silent?: boolean
 }
 
@@ -60,9 +60,9 @@ export function createInstaller(host: UpdateHost) {
     }
   }
 
-  /** Answers success only once the installer runs; quitting is the caller's part. */
+  /** Succeeds only once the installer runs. The caller then quits. */
   async function installNow({ relaunch, silent = false }: InstallOptions, update = staged): Promise<RestartResult> {
-    if (!update) return { ok: false, code: 'not-ready' }
+    if (!update) return { ok: false, code: 'no-installer' }
     if (start) return start
     const { path, fields } = update
     const { version } = fields
@@ -88,6 +88,7 @@ export function createInstaller(host: UpdateHost) {
 
   return {
     installNow,
+    hasStaged: () => staged !== null,
     installErrored: () => installErrored,
 
     stageDownloaded(update: StagedUpdate) {
@@ -109,7 +110,7 @@ export function createInstaller(host: UpdateHost) {
       refusedVersion = null
     },
 
-    /** Finds out whether what was last handed to an installer has landed; answers the version if not. */
+    /** Checks whether the last started install succeeded; returns its version if not. */
     resolveInstallMarker(): string | null {
       const version = marker.take()?.version
       // A still later version may have been installed by hand meanwhile.

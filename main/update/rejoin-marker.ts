@@ -49,7 +49,7 @@ function rejoinContext(marker: Record<string, unknown>, now: number) {
   return { ...(binding && { binding }), ...(chat && { chat }), ...(callLog && { callLog }) }
 }
 
-/** Checks the page's marker on its way in, and the file's on its way out. */
+/** Checks a marker, both when it comes from the page and when it is read from the file. */
 function markerOf(value: unknown, now: number): UpdateRejoinMarker | null {
   if (!isRecord(value) || clamp(value.roomId) === '') return null
   const [communityId, channelId] = [clamp(value.communityId), clamp(value.channelId)]

@@ -46,10 +46,8 @@ export function createUpdater(system: UpdateHost) {
   }
 
   function claimManualCheck(): boolean {
-    const since = clock.now() - lastManualCheck
-    // Negative when the clock was set back.
-    if (since >= 0 && since < MANUAL_CHECK_COOLDOWN_MS) return false
-    lastManualCheck = clock.now()
+    if (clock.monotonic() - lastManualCheck < MANUAL_CHECK_COOLDOWN_MS) return false
+    lastManualCheck = clock.monotonic()
     return true
   }
 
@@ -76,7 +74,7 @@ export function createUpdater(system: UpdateHost) {
       checker.cancel()
     },
 
-    /** Answers at once; what the check finds is pushed. */
+    /** Returns at once; what the check finds is pushed. */
     requestCheck(): UpdateCheckResult {
       const kind = host.copyKind()
       if (kind !== 'installed') return { checked: false, reason: kind === 'stray' ? 'not-installed' : 'not-packaged' }
@@ -99,6 +97,7 @@ export function createUpdater(system: UpdateHost) {
     },
 
     async restart(): Promise<RestartResult> {
+      if (!installer.hasStaged()) return { ok: false, code: 'not-ready' }
       const result = await installer.installNow({ relaunch: true })
       // After the answer has gone out.
       if (result.ok) clock.after(0, host.quit)

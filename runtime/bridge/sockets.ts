@@ -32,7 +32,7 @@ async function listen(): Promise<number> {
       tell: (message) => socket.send(encode(message)),
       gone: new Promise((resolve) => socket.on('close', () => setImmediate(resolve))),
     }
-    // A turn for each message, in order, so that a handler that throws leaves the socket whole.
+    // One task for each message, in order, so that a handler that throws doesn't break the socket.
     socket.on('message', (wire: Buffer) => setImmediate(() => listeners.get(url)?.(decode(wire), from)))
     socket.on('error', () => socket.terminate())
   })

@@ -8,6 +8,7 @@ import type { Readable, Writable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { options } from '../options.ts'
 import { getPath, ownPath } from '../paths.ts'
+import { schemeSwitches } from '../system/protocol.ts'
 import { openPipe, type Pipe, unlessGone } from './pipe.ts'
 
 const STOP_WITHIN_MS = 5000
@@ -24,7 +25,6 @@ const ALWAYS = [
   '--password-store=basic',
   // Only the last such switch counts, so there is one.
   '--disable-features=Translate,MediaRouter,BackForwardCache,WebRtcHideLocalIpsWithMdns,WebUIOmniboxPopup,WebUIOmniboxAimPopup',
-  '--allow-file-access-from-files',
   '--autoplay-policy=no-user-gesture-required',
   '--disable-background-timer-throttling',
   '--disable-backgrounding-occluded-windows',
@@ -82,11 +82,11 @@ function watch(child: ChildProcess, pipe: Pipe, log: EventEmitter) {
   })
 }
 
-function launch() {
+function launch(forSchemes: string[]) {
   const debugging = DEBUG_PORT ? [`--remote-debugging-port=${DEBUG_PORT}`] : []
   const child = spawn(
     options.chromium,
-    [...switches(), ...debugging, '--remote-debugging-pipe', '--no-startup-window'],
+    [...switches(), ...forSchemes, ...debugging, '--remote-debugging-pipe', '--no-startup-window'],
     {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     },
@@ -99,14 +99,15 @@ function launch() {
 }
 
 /** Chromium starts with the first window, when the program has chosen its user-data folder. */
-export function browserPipe(): Pipe {
-  running ??= launch()
+export async function browserPipe(): Promise<Pipe> {
+  const forSchemes = await schemeSwitches()
+  running ??= launch(forSchemes)
   return running.pipe
 }
 
 /** Only `--app` opens a window without tabs and address bar: a second start hands that to the running Chromium. */
 async function openAppWindow(): Promise<string> {
-  const { browser } = browserPipe()
+  const { browser } = await browserPipe()
   const mark = randomUUID()
   await browser.send('Browser.getVersion')
   spawn(options.chromium, [...switches(), `--app=data:text/html,<title>%E2%80%8B</title><!--${mark}-->`], {
@@ -120,10 +121,10 @@ async function openAppWindow(): Promise<string> {
   }
 }
 
-/** Answers the new window's target id. */
+/** Returns the new window's target id. */
 export async function openWindow(size: { width: number; height: number }): Promise<string> {
   if (!options.headless) return openAppWindow()
-  const { browser } = browserPipe()
+  const { browser } = await browserPipe()
   return (await browser.send('Target.createTarget', { url: 'about:blank', newWindow: true, ...size })).targetId
 }
 

@@ -26,7 +26,7 @@ function readMessages(input: Readable, onMessage: (message: Incoming) => void) {
     const [first, ...others] = chunk.split('\0')
     const texts = [rest + first, ...others]
     rest = texts.pop() ?? ''
-    // A turn for each, so that a listener that throws doesn't take the others with it.
+    // One task for each message, so that a listener that throws doesn't lose the other messages.
     for (const text of texts) setImmediate(onMessage, JSON.parse(text))
   })
 }

@@ -1,12 +1,14 @@
 // Seals under a key file that only its owner can read: as safe as the user-data folder, and no safer.
 import { randomBytes } from 'node:crypto'
 import { existsSync, linkSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { options } from '../options.ts'
 import { ownPath } from '../paths.ts'
 import { serve } from '../serve.ts'
 import { seal, unseal } from './sealing.ts'
 
 const KEY_BYTES = 32
+const STALL_POLL_MS = 10
 
 export const secretStore = { is: options.secretStore ?? 'working' }
 
@@ -39,6 +41,9 @@ export const safeStorage = serve<Electron.SafeStorage>('safeStorage', {
   isEncryptionAvailable: isAvailable,
   isAsyncEncryptionAvailable: async () => isAvailable(),
   getSelectedStorageBackend: () => (secretStore.is === 'plain-text' ? 'basic_text' : 'gnome_libsecret'),
-  encryptStringAsync: async (text) => seal(key(), text),
+  async encryptStringAsync(text) {
+    while (secretStore.is === 'stalled') await sleep(STALL_POLL_MS)
+    return seal(key(), text)
+  },
   decryptStringAsync: async (sealed) => ({ result: unseal(key(), sealed), shouldReEncrypt: false }),
 })

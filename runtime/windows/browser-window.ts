@@ -109,6 +109,8 @@ export class DeskWindow {
   #set(flag: Flag, on: boolean) {
     if (this.state[flag] === on || !openWindows.has(this)) return
     this.state[flag] = on
+    // On Windows, a window that is shown again gets a new taskbar button.
+    if (flag === 'visible' && on) this.state.badge = null
     if (flag === 'focused') this.page.showFocus()
     this.served.emit(EVENTS[flag][on ? 0 : 1], platformEvent())
     if (!this.state.visible || this.state.minimized) this.#set('focused', false)

@@ -5,28 +5,20 @@ import { serve } from '../serve.ts'
 type RequestHandler = Parameters<Electron.Session['setPermissionRequestHandler']>[0]
 type CheckHandler = Parameters<Electron.Session['setPermissionCheckHandler']>[0]
 type DisplayHandler = Parameters<Electron.Session['setDisplayMediaRequestHandler']>[0]
-type BeforeRequest = NonNullable<Parameters<Electron.WebRequest['onBeforeRequest']>[0]>
 type Requested = Parameters<NonNullable<RequestHandler>>[1]
 type Checked = Parameters<NonNullable<CheckHandler>>[1]
 
-const handlers: { request?: RequestHandler; check?: CheckHandler; display?: DisplayHandler; file?: BeforeRequest } = {}
+const handlers: { request?: RequestHandler; check?: CheckHandler; display?: DisplayHandler } = {}
 
 export const permissionRequests: { permission: string; granted: boolean }[] = []
-
-/** Only requests for files are held, so that is the one filter served. */
-function onBeforeRequest(filter: Electron.WebRequestFilter | BeforeRequest | null, listener?: BeforeRequest | null) {
-  if (!filter || !('urls' in filter) || String(filter.urls) !== 'file:///*') {
-    throw new Error('The stand-in runtime filters no requests but file:///*: add it in runtime/')
-  }
-  handlers.file = listener ?? undefined
-}
 
 export const session = serve<typeof Electron.Session>('session', {
   defaultSession: serveEmitter<Electron.Session>('session.defaultSession', {
     setPermissionRequestHandler: (request) => void Object.assign(handlers, { request }),
     setPermissionCheckHandler: (check) => void Object.assign(handlers, { check }),
     setDisplayMediaRequestHandler: (display) => void Object.assign(handlers, { display }),
-    webRequest: serve<Electron.WebRequest>('session.webRequest', { onBeforeRequest }),
+    // There is no spell checker here.
+    setSpellCheckerDictionaryDownloadURL: () => {},
   }),
 })
 
@@ -52,13 +44,6 @@ export async function requestPermission(contents: Electron.WebContents, permissi
 
 export const checkPermission = (contents: Electron.WebContents, permission: string): boolean =>
   handlers.check?.(contents, permission as Checked, originOf(contents), asker(contents)) ?? true
-
-export const mayRequest = (url: string) =>
-  new Promise<boolean>((answer) => {
-    if (!handlers.file || !url.startsWith('file:')) return answer(true)
-    const details = serve<Electron.OnBeforeRequestListenerDetails>('OnBeforeRequestListenerDetails', { url })
-    handlers.file(details, ({ cancel }) => answer(!cancel))
-  })
 
 /** Whether the program picked a source. What is then shared is always the whole screen. */
 export const requestDisplayMedia = (contents: Electron.WebContents, audioRequested: boolean) =>

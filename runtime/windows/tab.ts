@@ -2,7 +2,6 @@
 import { browserPipe, openWindow } from '../chromium/browser.ts'
 import { type DevTools, unlessGone } from '../chromium/pipe.ts'
 import { options } from '../options.ts'
-import { mayRequest } from './session.ts'
 
 const HANG_AFTER_MS = options.hangAfterMs ?? 15_000
 const CONSOLE_LEVELS: Record<string, string> = { error: 'error', assert: 'error', warning: 'warning', debug: 'debug' }
@@ -44,15 +43,14 @@ function reportConsole(devTools: DevTools, listener: TabListener) {
   })
 }
 
-/** Every document and every file is held before anything is asked of the network or the disk. */
+/** Every document is held before anything is asked of the network or the disk. */
 function guardNavigation(devTools: DevTools, mainFrameId: string, listener: TabListener) {
-  devTools.on('Fetch.requestPaused', async ({ requestId, frameId, resourceType, request }) => {
-    const navigates = resourceType === 'Document' && frameId === mainFrameId
-    const refused = navigates && !listener.mayNavigate(request.url + (request.urlFragment ?? ''))
+  devTools.on('Fetch.requestPaused', ({ requestId, frameId, request }) => {
+    const refused = frameId === mainFrameId && !listener.mayNavigate(request.url + (request.urlFragment ?? ''))
     unlessGone(
-      !refused && (await mayRequest(request.url))
-        ? devTools.send('Fetch.continueRequest', { requestId })
-        : devTools.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }),
+      refused
+        ? devTools.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+        : devTools.send('Fetch.continueRequest', { requestId }),
     )
   })
   devTools.on('Page.javascriptDialogOpening', ({ type }) => {
@@ -61,7 +59,7 @@ function guardNavigation(devTools: DevTools, mainFrameId: string, listener: TabL
   })
 }
 
-/** A page hangs when it leaves a question unanswered from one beat to the next. */
+/** A page counts as hanging when it has not answered one probe by the time of the next. */
 function watchPulse(devTools: DevTools, listener: TabListener) {
   let pulse: 'answered' | 'asked' | 'hanging' = 'answered'
   const answered = () => {
@@ -98,7 +96,7 @@ function watchTarget(browser: DevTools, targetId: string, listener: TabListener)
 }
 
 export async function openTab(size: Size, script: Promise<string>, listener: TabListener): Promise<Tab> {
-  const { browser, attach } = browserPipe()
+  const { browser, attach } = await browserPipe()
   const targetId = await openWindow(size)
   const [devTools, { windowId }] = await Promise.all([
     attach(targetId),
@@ -126,7 +124,7 @@ export async function openTab(size: Size, script: Promise<string>, listener: Tab
     devTools.send('Page.enable'),
     devTools.send('Runtime.enable'),
     devTools.send('Log.enable'),
-    devTools.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }, { urlPattern: 'file:*' }] }),
+    devTools.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
     devTools.send('Emulation.setFocusEmulationEnabled', { enabled: options.headless }),
     devTools.send('Page.addScriptToEvaluateOnNewDocument', { source: await script }),
     tab.resize(size),

@@ -10,6 +10,7 @@ import { platformEvent, serveEmitter } from '../events.ts'
 import { options } from '../options.ts'
 import { appPath } from '../paths.ts'
 import { serve } from '../serve.ts'
+import { toBrowserAddress, toProgramAddress } from '../system/protocol.ts'
 import { contextMenuParams, editingCommands } from './editing.ts'
 import { pageScript } from './page-script.ts'
 import { answer } from './questions.ts'
@@ -70,7 +71,7 @@ export class Page {
     this.#document?.tell({ kind: 'focus', focused: this.#host.isFocused() })
   }
 
-  /** Lets the document say its last words. */
+  /** Lets the page run its unload handlers. */
   async unload() {
     this.state = 'unloading'
     if (!this.#document) return
@@ -141,7 +142,7 @@ export class Page {
     this.#beginOwnLoad()
     const { devTools } = await this.tab
     const loaded = once(this.contents, 'did-finish-load')
-    const { errorText } = await devTools.send('Page.navigate', { url })
+    const { errorText } = await devTools.send('Page.navigate', { url: toBrowserAddress(url) })
     if (!errorText) return void (await loaded)
     this.#ownLoad = false
     this.contents.emit('did-fail-load', platformEvent(), ERR_FAILED, errorText, url, true)
@@ -178,10 +179,10 @@ export class Page {
   #receive(message: FromPage, from: PageDocument): unknown {
     switch (message.kind) {
       case 'began':
-        return this.#began(message.url, from)
+        return this.#began(toProgramAddress(message.url), from)
       case 'moved':
-        this.url = message.url
-        return this.contents.emit('did-navigate-in-page', platformEvent(), message.url, true)
+        this.url = toProgramAddress(message.url)
+        return this.contents.emit('did-navigate-in-page', platformEvent(), this.url, true)
       case 'loaded':
         return this.#loaded()
       case 'send':
@@ -191,7 +192,7 @@ export class Page {
       case 'theme-color':
         return this.contents.emit('did-change-theme-color', platformEvent(), message.color)
       case 'open':
-        return this.#askToOpen(message.url)
+        return this.#askToOpen(toProgramAddress(message.url))
       case 'right-click':
         return this.contents.emit('context-menu', platformEvent(), contextMenuParams(message.click))
       case 'focus':
@@ -220,8 +221,9 @@ export class Page {
       responsive: (responsive) => {
         if (this.state !== 'crashed') contents.emit(responsive ? 'responsive' : 'unresponsive')
       },
-      mayNavigate: (url) => {
+      mayNavigate: (address) => {
         if (this.#ownLoad) return true
+        const url = toProgramAddress(address)
         const event = platformEvent({ url, isMainFrame: true, isSameDocument: false, frame: contents.mainFrame })
         contents.emit('will-frame-navigate', event)
         if (!event.defaultPrevented) contents.emit('will-navigate', event, url)
