@@ -1,12 +1,16 @@
-/** Time as a dependency, so that tests can let hours pass at once. Each timer answers its own cancel. */
+/** Time as a dependency, so that tests can let hours pass at once. Each timer returns the function that cancels it. */
 export interface Clock {
+  /** The time of day, for dates and stamps. The person or the system can set it back or forward. */
   now(): number
+  /** For measuring waits: never set back. Only differences have a meaning, and it may stand still during sleep. */
+  monotonic(): number
   after(ms: number, run: () => void): () => void
   every(ms: number, run: () => void): () => void
 }
 
 export const systemClock: Clock = {
   now: () => Date.now(),
+  monotonic: () => performance.now(),
   after(ms, run) {
     const timer = setTimeout(run, ms)
     return () => clearTimeout(timer)

@@ -5,7 +5,7 @@ import { cutText } from './text.ts'
 export const MAX_CUSTOM_STATUS_LEN = 64
 export const MAX_CUSTOM_STATUS_EXPIRY_MS = 400 * 86_400_000
 
-// Controls, soft hyphen, zero-width and direction marks: they could hide words or turn the line around.
+// Controls, soft hyphen, zero-width and direction marks: they could hide words or reverse the line.
 const INVISIBLE = /[\p{Cc}\u00ad\u061c\u180e\u200b-\u200f\u202a-\u202e\u2060-\u2064\u2066-\u206f\ufeff\ufff9-\ufffb]/gu
 
 type MaybeStatus = CustomStatus | null | undefined

@@ -1,5 +1,7 @@
-// Days as this device's clock and language have them.
+// Calendar days, in this device's time zone and language.
 
+export const MINUTE_MS = 60_000
+export const HOUR_MS = 3_600_000
 export const DAY_MS = 86_400_000
 
 export const twoDigits = (value: number) => String(value).padStart(2, '0')
@@ -32,6 +34,9 @@ export function dayLabel(ts: number, todayStart: number): string {
 
 export const shortDate = (ts: number): string =>
   new Date(ts).toLocaleDateString(undefined, { day: 'numeric', month: 'short' })
+
+export const fullDate = (ts: number): string =>
+  new Date(ts).toLocaleDateString(undefined, { day: 'numeric', month: 'short', year: 'numeric' })
 
 /** "Last seen 5m ago". Counts whole units of elapsed time: "yesterday" is 24 to 47 hours ago, not the calendar day. */
 export function relativeSince(prefix: string, ts: number, now = Date.now()): string {

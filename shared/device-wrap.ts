@@ -57,7 +57,7 @@ function requireEpoch(epoch: number): string {
   return String(epoch)
 }
 
-/** Length first, so that no two lists of ids give the same bytes. A checked id is far below two bytes' reach. */
+/** Length first, so that no two lists of ids give the same bytes. The length of a checked id always fits in two bytes. */
 function lp(id: string): Uint8Array {
   const bytes = utf8ToBytes(id)
   return concatBytes(Uint8Array.of(bytes.length >> 8, bytes.length & 0xff), bytes)

@@ -1,7 +1,7 @@
 export const FAKE_TAG_NAME_PROBLEM =
   'A name can’t have a “#”-like sign followed by a number — it would look like a #tag.'
 
-// With the Hangul fillers and the blank braille pattern, which are letters and signs that draw as nothing.
+// Includes the Hangul fillers and the blank braille pattern, which count as letters or signs but are invisible.
 const BLANKS = /[\s\p{Cc}\p{Cf}\u115F\u1160\u3164\uFFA0\u2800]+/gu
 
 const INVISIBLE_MARKS = [
@@ -30,7 +30,7 @@ const DIGIT_LIKE =
   /[0-9\u00B2\u00B3\u00B9\u2070-\u2079\u2080-\u2089\uFF10-\uFF19\u{1D7CE}-\u{1D7FF}\u{1FBF0}-\u{1FBF9}]/u
 const FAKE_TAG = new RegExp(`${HASH_LIKE.source}\\s*\\S{0,3}?${DIGIT_LIKE.source}`, 'u')
 
-/** One line, with single spaces and nothing that draws as nothing. */
+/** One line, with single spaces and no invisible characters. */
 export const cleanDisplayName = (name: string): string => name.replace(BLANKS, ' ').trim()
 
 function isVisible(character: string): boolean {

@@ -1,6 +1,6 @@
 export type EnvelopeErrorKind = 'parse' | 'state' | 'order' | 'chunk-size' | 'auth' | 'incomplete'
 
-/** A media object or its key is broken. Unlike a passing failure, trying again can't help. */
+/** A media object or its key is broken. Unlike a temporary failure, trying again can't help. */
 export class EnvelopeError extends Error {
   override readonly name = 'EnvelopeError'
   readonly kind: EnvelopeErrorKind

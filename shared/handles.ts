@@ -21,3 +21,6 @@ export function handleKey(text: string): string | undefined {
   const handle = parseHandle(text)
   return handle && `${handle.name.toLowerCase()}#${handle.discriminator}`
 }
+
+export const senderTag = (discriminator?: string): string | undefined =>
+  discriminator ? `#${discriminator}` : undefined

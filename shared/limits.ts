@@ -5,6 +5,7 @@ export const MAX_LONG_TEXT_LEN = 50_000
 export const MAX_MEDIA_ATTACHMENTS_PER_MSG = 10
 /** The service closes a socket that sends more in one frame. */
 export const MAX_FRAME_BYTES = 512 * 2 ** 10
+export const MAX_MEDIA_FILE_BYTES = 256 * 2 ** 20
 export const MAX_P2P_FILE_BYTES = 4 * 2 ** 30
 export const MAX_DIRECT_FILE_BYTES = MAX_P2P_FILE_BYTES
 /** How long a call keeps the place of someone who restarts for an update. */
@@ -13,5 +14,13 @@ export const MIN_DISPLAY_NAME_LEN = 2
 export const MAX_DISPLAY_NAME_LEN = 32
 export const MIN_PASSWORD_LEN = 8
 export const MAX_GROUP_NAME_LEN = 64
+export const MAX_COMMUNITY_NAME_LEN = 64
+export const MAX_ROLE_NAME_LEN = 64
+export const MAX_CHANNEL_NAME_LEN = 64
+export const MAX_CHANNEL_TOPIC_LEN = 256
+export const MAX_POSITION_TITLE_LEN = 64
+export const MAX_POSITION_DEPARTMENT_LEN = 48
+export const MIN_SEARCH_QUERY_LEN = 2
+export const MAX_SEARCH_QUERY_LEN = 128
 /** How long after a right-click its menu's actions are allowed. */
 export const CONTEXT_GRANT_TTL_MS = 30_000

@@ -5,6 +5,8 @@ export interface ManualClock extends Clock {
   advance(ms: number): void
   /** Time passes and no timer runs, as while the machine sleeps; overdue ones run at the next `advance`. */
   jump(ms: number): void
+  /** Sets the time of day forward, or back with a negative `ms`. No time passes for timers and `monotonic`. */
+  shiftTimeOfDay(ms: number): void
   pendingTimers(): number
 }
 
@@ -16,7 +18,8 @@ interface Timer {
 
 /** The clock of tests: it moves only when told. */
 export function manualClock(startAt = Date.UTC(2026, 0, 5, 9)): ManualClock {
-  let now = startAt
+  let now = 0
+  let timeOfDayAtZero = startAt
   const timers = new Set<Timer>()
 
   const arm = (timer: Timer) => {
@@ -26,7 +29,8 @@ export function manualClock(startAt = Date.UTC(2026, 0, 5, 9)): ManualClock {
   const nextDue = (until: number) => [...timers].filter((t) => t.dueAt <= until).sort((a, b) => a.dueAt - b.dueAt)[0]
 
   return {
-    now: () => now,
+    now: () => timeOfDayAtZero + now,
+    monotonic: () => now,
     after: (ms, run) => arm({ dueAt: now + ms, run }),
     every: (ms, run) => arm({ dueAt: now + ms, run, repeatMs: ms }),
     advance(ms) {
@@ -41,6 +45,9 @@ export function manualClock(startAt = Date.UTC(2026, 0, 5, 9)): ManualClock {
     },
     jump(ms) {
       now += ms
+    },
+    shiftTimeOfDay(ms) {
+      timeOfDayAtZero += ms
     },
     pendingTimers: () => timers.size,
   }

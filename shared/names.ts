@@ -16,7 +16,7 @@ const isSymbolCluster = (cluster: string) => SYMBOL.test(cluster)
 
 const labelChar = (cluster: string) => cluster !== '' && !isSymbolCluster(cluster) && !LEAD_PUNCT.test(cluster)
 
-/** ß stays ß: as SS it would take the second letter's place. */
+/** ß stays ß: as SS it would fill both letters. */
 function upperCluster(cluster: string): string {
   const upper = cluster.toUpperCase()
   return [...upper].length === [...cluster].length ? upper : cluster

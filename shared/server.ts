@@ -1,13 +1,13 @@
 import { BUILD_SETTINGS } from './build-settings.ts'
 
 export const PRODUCTION_SERVER_URL = BUILD_SETTINGS.productionServerUrl
-/** A second front door of the same service, for networks that can't reach the first. */
+/** A second address of the same service, for networks that can't reach the first. */
 export const RELAY_SERVER_URL = BUILD_SETTINGS.relayServerUrl
 export const OFFICIAL_SERVER_URLS = [PRODUCTION_SERVER_URL, RELAY_SERVER_URL] as const
 export const SIGNALING_URL = PRODUCTION_SERVER_URL
 
 export const STUN_SERVERS = BUILD_SETTINGS.stunUrls.map((urls) => ({ urls }))
-/** Tells the service that a request comes from one of our builds. It stands for no person. */
+/** Tells the service that a request comes from one of our builds. It identifies no person. */
 export const JOIN_TOKEN = BUILD_SETTINGS.joinToken
 /** Pictures under these paths are loaded from the server in use, whatever host their address names. */
 export const SERVER_MEDIA_PATH = /^\/(avatars|bot-avatars|community-icons)\//
@@ -35,5 +35,5 @@ export function isOfficialServer(serverUrl: string): boolean {
 /** For display: the address itself when it has no host. */
 export const hostOf = (address: string): string => parseUrl(asWeb(address))?.host || address
 
-/** Only these hosts may be spoken to without TLS. */
+/** Only these hosts may be reached without TLS. */
 export const isLocalOrPrivateHost = (host: string): boolean => LOOPBACK_HOSTS.includes(host) || PRIVATE_IPV4.test(host)

@@ -5,7 +5,7 @@ import { isRecord } from './json.ts'
 
 export const FEED_PATH = '/updates/'
 export const MANIFEST_FILE = 'latest.yml'
-/** Keeps a signature made for anything else from passing as one of an update. */
+/** Signed with the rest, so that a signature made for another purpose is never valid for an update. */
 const UPDATE_SIGNATURE_DOMAIN = 'palvorin-desktop-update-v1'
 
 const VERSION_RE = /^\d+\.\d+\.\d+(-[A-Za-z0-9.-]+)?$/

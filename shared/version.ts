@@ -8,7 +8,7 @@ function partsOf(version: string) {
   }
 }
 
-/** Numbers by their value and before text; where one label ends first, it is the earlier. */
+/** Numeric parts compare by value and sort before text parts. A label that is the start of another is the earlier. */
 function cmpWord(a: string | undefined, b: string | undefined): number {
   if (a === undefined || b === undefined) return a === undefined ? -1 : 1
   const [aIsNumber, bIsNumber] = [DIGITS.test(a), DIGITS.test(b)]

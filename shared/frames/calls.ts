@@ -5,5 +5,3 @@ export type CallClientFrame =
   | { type: 'dm-call-leave'; withUserId: string }
   | { type: 'group-call-join'; groupId: string }
   | { type: 'group-call-leave'; groupId: string }
-  | { type: 'voice-join'; channelId: string }
-  | { type: 'voice-leave'; channelId: string }

@@ -1,4 +1,20 @@
 // The list of open conversations, with their counts and mutes.
+import { messageBody } from './messages.ts'
+import {
+  amount,
+  type FramesOf,
+  type FrameTable,
+  flag,
+  id,
+  listOf,
+  oneOf,
+  optional,
+  orElse,
+  type Readers,
+  recordOf,
+  time,
+  uniqueListOf,
+} from './readers.ts'
 
 export type PreviewKind = 'text' | 'attachment' | 'call'
 
@@ -12,25 +28,43 @@ export interface ConversationSummary {
   lastMessage?: { fromUserId: string; body: string; kind: PreviewKind }
 }
 
+const conversation = recordOf<ConversationSummary>({
+  id,
+  kind: oneOf('dm', 'group'),
+  unread: orElse(amount, 0),
+  mentionUnread: optional(amount),
+  lastActivityTs: orElse(time, 0),
+  lastMessage: optional(
+    recordOf({ fromUserId: id, body: messageBody, kind: orElse(oneOf('attachment', 'call'), 'text') }),
+  ),
+})
+
 export interface ConversationMute {
   convoId: string
   /** 0 for no mute. */
   mutedUntil: number
 }
 
+/** Not a `time`: a mute without end lies beyond every date. */
+const MUTE: Readers<ConversationMute> = { convoId: id, mutedUntil: orElse(amount, 0) }
+
 export type ConversationClientFrame =
   { type: 'conversation-hide'; convoId: string; hidden: boolean } | ({ type: 'conversation-mute' } & ConversationMute)
 
-export type ConversationServerFrame =
-  | { type: 'conversation-list'; conversations: ConversationSummary[]; mutes?: ConversationMute[] }
-  | ({ type: 'conversation-muted' } & ConversationMute)
+export const CONVERSATION_FRAMES = {
+  'conversation-list': { conversations: uniqueListOf(conversation, 'id'), mutes: optional(listOf(recordOf(MUTE))) },
+  'conversation-muted': MUTE,
   /** Read on some device, this one included. The counts are what is still unread; absent when nothing is. */
-  | {
-      type: 'read-elsewhere'
-      kind: 'dm' | 'group' | 'channel'
-      id: string
-      upToTs: number
-      unread?: number
-      mentionUnread?: number
-      secret?: boolean
-    }
+  'read-elsewhere': {
+    kind: oneOf('dm', 'group', 'channel'),
+    id,
+    /** Only of a channel. */
+    communityId: optional(id),
+    upToTs: time,
+    unread: optional(amount),
+    mentionUnread: optional(amount),
+    secret: optional(flag),
+  },
+} satisfies FrameTable
+
+export type ConversationServerFrame = FramesOf<typeof CONVERSATION_FRAMES>

@@ -1,4 +1,21 @@
 // People: the own account, friends, blocks, profiles and presence.
+import {
+  amount,
+  type FramesOf,
+  type FrameTable,
+  flag,
+  id,
+  listOf,
+  oneOf,
+  optional,
+  orElse,
+  type Readers,
+  reason,
+  recordOf,
+  text,
+  time,
+  uniqueListOf,
+} from './readers.ts'
 
 /** "offline" is what others see while none of the person's connections is live. */
 export type PresenceStatus = 'online' | 'away' | 'busy' | 'offline'
@@ -12,6 +29,14 @@ export interface CustomStatus {
   text: string
   expiresAt: number | null
 }
+
+const customStatus = recordOf<CustomStatus>({
+  emoji: optional(text),
+  text: orElse(text, ''),
+  expiresAt: orElse(time, null),
+})
+
+const NAME_AND_AVATAR = { username: text, displayName: text, avatarUrl: optional(text), avatarAccent: optional(text) }
 
 /** The signed-in person's own account, always sent whole. */
 export interface UserRecord {
@@ -32,11 +57,30 @@ export interface UserRecord {
   aiAllowAll?: boolean
 }
 
+export const userRecord = recordOf<UserRecord>({
+  id,
+  ...NAME_AND_AVATAR,
+  bio: optional(text),
+  customStatus: optional(customStatus),
+  lastIdentityChangeAt: optional(time),
+  schedulingZone: optional(text),
+  readReceipts: optional(flag),
+  shareLastSeen: optional(flag),
+  aiAllowAll: optional(flag),
+})
+
 export interface Presence {
   status: PresenceStatus
   lastSeen?: number
   mobile?: boolean
   customStatus?: CustomStatus
+}
+
+export const PRESENCE: Readers<Presence> = {
+  status: orElse(oneOf('online', 'away', 'busy'), 'offline'),
+  lastSeen: optional(time),
+  mobile: optional(flag),
+  customStatus: optional(customStatus),
 }
 
 /** Someone in the friends, request or blocked lists. */
@@ -48,6 +92,10 @@ export interface FriendRecord extends Presence {
   avatarAccent?: string
 }
 
+const FRIEND: Readers<FriendRecord> = { userId: id, ...NAME_AND_AVATAR, ...PRESENCE }
+const friend = recordOf<FriendRecord>(FRIEND)
+const people = uniqueListOf(friend, 'userId')
+
 export type Friend = FriendRecord
 
 export interface ProfileRecord extends FriendRecord {
@@ -58,6 +106,15 @@ export interface ProfileRecord extends FriendRecord {
   mutuals?: { userId: string; displayName: string }[]
   formerHandles?: { handle: string; until: number }[]
 }
+
+const profile = recordOf<ProfileRecord>({
+  ...FRIEND,
+  bio: optional(text),
+  createdAt: optional(time),
+  mutualCount: optional(amount),
+  mutuals: optional(uniqueListOf(recordOf({ userId: id, displayName: text }), 'userId')),
+  formerHandles: optional(listOf(recordOf({ handle: text, until: time }))),
+})
 
 export type FriendErrorCode =
   | 'not-found'
@@ -89,19 +146,16 @@ export type FriendClientFrame =
   | { type: 'set-scheduling-zone'; zone: string | null }
   | { type: 'set-ai-allow-all'; on: boolean }
 
-export type FriendServerFrame =
-  | {
-      type: 'friend-list'
-      friends: FriendRecord[]
-      incoming: FriendRecord[]
-      outgoing: FriendRecord[]
-      blocked?: FriendRecord[]
-    }
-  | { type: 'friend-request-in'; from: FriendRecord }
+export const FRIEND_FRAMES = {
+  'friend-list': { friends: people, incoming: people, outgoing: people, blocked: optional(people) },
+  'friend-request-in': { from: friend },
   /** A `FriendErrorCode`, or one that this version doesn't know. */
-  | { type: 'friend-error'; error: string }
+  'friend-error': { error: reason },
   /** Always complete: a field that is absent has been cleared. */
-  | ({ type: 'presence'; userId: string } & Presence)
-  | { type: 'profile-data'; profile: ProfileRecord }
+  presence: { userId: id, ...PRESENCE },
+  'profile-data': { profile },
   /** An AI tool set the account's presence. */
-  | { type: 'ai-status'; presence: AdvertisedPresence }
+  'ai-status': { presence: oneOf('online', 'away', 'busy', 'background') },
+} satisfies FrameTable
+
+export type FriendServerFrame = FramesOf<typeof FRIEND_FRAMES>

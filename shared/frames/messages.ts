@@ -1,4 +1,24 @@
 // What a message is, whichever kind of conversation it stands in.
+import type { DiceResult } from '../emoji/dice.ts'
+import {
+  amount,
+  type FieldsOf,
+  type FramesOf,
+  type FrameTable,
+  flag,
+  id,
+  listOf,
+  oneOf,
+  optional,
+  orElse,
+  type Reader,
+  type Readers,
+  reason,
+  recordOf,
+  text,
+  time,
+  uniqueListOf,
+} from './readers.ts'
 
 /** The body carries a mention as "@" followed by `name`. */
 export interface MentionEntry {
@@ -6,6 +26,8 @@ export interface MentionEntry {
   name: string
   kind?: 'bot'
 }
+
+const mentions = listOf(recordOf<MentionEntry>({ userId: id, name: text, kind: optional(oneOf('bot')) }))
 
 export type AttachmentKind = 'image' | 'video' | 'file' | 'voice' | 'videonote'
 
@@ -27,6 +49,21 @@ export interface AttachmentDescriptor {
   retention?: string
 }
 
+const attachment = recordOf<AttachmentDescriptor>({
+  mediaId: id,
+  kind: oneOf('image', 'video', 'file', 'voice', 'videonote'),
+  mime: text,
+  name: orElse(text, ''),
+  bytes: amount,
+  sha256: text,
+  w: optional(amount),
+  h: optional(amount),
+  blurhash: optional(text),
+  durationMs: optional(amount),
+  waveform: optional(text),
+  retention: optional(text),
+})
+
 export interface Reaction {
   emoji: string
   userId: string
@@ -41,6 +78,14 @@ export interface ReplyTarget {
   deleted?: boolean
 }
 
+const replyTarget = recordOf<ReplyTarget>({
+  id,
+  fromUserId: optional(id),
+  fromKind: optional(oneOf('bot')),
+  body: optional(text),
+  deleted: optional(flag),
+})
+
 export interface ForwardSource {
   authorName: string
   authorHandle?: string
@@ -49,6 +94,31 @@ export interface ForwardSource {
   sourceName?: string
   droppedAttachments?: number
 }
+
+const forwardSource = recordOf<ForwardSource>({
+  authorName: text,
+  authorHandle: optional(text),
+  authorKind: optional(oneOf('bot')),
+  sourceKind: optional(oneOf('dm', 'group', 'channel')),
+  sourceName: optional(text),
+  droppedAttachments: optional(amount),
+})
+
+/** The slash command that a bot's message answers. */
+export interface CommandInteraction {
+  userId: string
+  command: string
+  options: { name: string; value: string | number | boolean }[]
+}
+
+const optionValue: Reader<string | number | boolean> = (value) =>
+  typeof value === 'number' || typeof value === 'boolean' ? value : text(value)
+
+const interaction = recordOf<CommandInteraction>({
+  userId: id,
+  command: text,
+  options: (value) => listOf(recordOf({ name: text, value: optionValue }))(value ?? []),
+})
 
 export interface ChatMessage {
   id: string
@@ -77,11 +147,51 @@ export interface ChatMessage {
   pinnedBy?: string
   /** An AI tool posted it for its author. */
   ai?: { tokenName: string }
+  /** The service's roll, for a body that is one of the game emoji. */
+  dice?: DiceResult
+  /** The service's notice that a call began; nobody wrote it. */
+  kind?: 'call'
+  interaction?: CommandInteraction
   /** The sealed content of a secret message. */
   envelope?: unknown
 }
 
-/** The keys of a message's attachments, by one of three roads: plain, wrapped for each device, or under a channel's key. */
+/** A secret message may come without a body. */
+export const messageBody: Reader<string> = (value) => text(value ?? '')
+/** Sealed content, which is checked when it is opened. */
+export const envelope: Reader<unknown> = (value) => value ?? undefined
+
+export const chatMessage = recordOf<ChatMessage>({
+  id,
+  fromUserId: id,
+  fromKind: optional(oneOf('bot')),
+  toUserId: optional(id),
+  groupId: optional(id),
+  communityId: optional(id),
+  channelId: optional(id),
+  body: messageBody,
+  fullLen: optional(amount),
+  ts: time,
+  editedAt: optional(time),
+  deliveredAt: optional(time),
+  clientNonce: optional(text),
+  mentions: optional(mentions),
+  replyTo: optional(replyTarget),
+  forwardedFrom: optional(forwardSource),
+  attachments: optional(listOf(attachment)),
+  reactions: optional(listOf(recordOf<Reaction>({ emoji: id, userId: id }))),
+  pinnedAt: optional(time),
+  pinnedBy: optional(id),
+  ai: optional(recordOf({ tokenName: orElse(text, '') })),
+  dice: optional(recordOf({ kind: text, value: amount })),
+  kind: optional(oneOf('call')),
+  interaction: optional(interaction),
+  envelope,
+})
+
+export const chatMessages = uniqueListOf(chatMessage, 'id')
+
+/** The keys of a message's attachments, in one of three forms: plain, wrapped for each device, or under a channel's key. */
 export interface MediaKeyFields {
   mediaKeys?: { mediaId: string; keyEnvelope: unknown }[]
   mediaWraps?: { mediaId: string; keyId: string; wrap: string }[]
@@ -101,6 +211,20 @@ export interface SendFields extends SendExtra {
   clientNonce?: string
 }
 
+export const SEND_FIELDS: Readers<SendFields> = {
+  body: text,
+  clientNonce: optional(text),
+  mentions: optional(mentions),
+  replyToId: optional(id),
+  attachments: optional(listOf(attachment)),
+  forwardOf: optional(recordOf({ ref: text, messageId: id })),
+  mediaKeys: optional(listOf(recordOf({ mediaId: id, keyEnvelope: envelope }))),
+  mediaWraps: optional(listOf(recordOf({ mediaId: id, keyId: text, wrap: text }))),
+  mediaSeals: optional(listOf(recordOf({ mediaId: id, epoch: amount, seal: text }))),
+}
+
+export const REFUSED_SEND_FIELDS = { clientNonce: optional(text), reason }
+
 export interface EditFields {
   messageId: string
   newBody: string
@@ -109,23 +233,53 @@ export interface EditFields {
   baseEditedAt?: number
 }
 
-export interface EditedFields {
-  messageId: string
-  body: string
-  editedAt: number
-  fullLen?: number
-  mentions?: MentionEntry[]
-  mentionsAdded?: MentionEntry[]
-  /** The receiver's unread mentions in that conversation, counted anew. */
-  mentionUnread?: number
+export const EDIT_FIELDS: Readers<EditFields> = {
+  messageId: id,
+  newBody: text,
+  mentions: optional(mentions),
+  baseEditedAt: optional(time),
 }
+
+export const EDITED_FIELDS = {
+  messageId: id,
+  body: messageBody,
+  editedAt: time,
+  fullLen: optional(amount),
+  mentions: optional(mentions),
+  mentionsAdded: optional(mentions),
+  /** The receiver's unread mentions in that conversation, counted anew. */
+  mentionUnread: optional(amount),
+}
+
+export type EditedFields = FieldsOf<typeof EDITED_FIELDS>
+
+/** A page of history, in any kind of conversation. */
+export const HISTORY_PAGE_FIELDS = {
+  messages: chatMessages,
+  hasMore: optional(flag),
+  hasMoreNewer: optional(flag),
+  /** Both exactly as they were asked. */
+  before: optional(amount),
+  aroundId: optional(text),
+}
+
+/** The message time up to which a member of a group or channel has read. */
+export const READ_MARK_FIELDS = { userId: id, upToTs: time }
+export type ReadMark = FieldsOf<typeof READ_MARK_FIELDS>
+export const readMarks = listOf(recordOf<ReadMark>(READ_MARK_FIELDS))
+
+export const REACTION_FIELDS = { messageId: id, emoji: id, userId: id, add: flag }
+export const PINNED_FIELDS = { messageId: id, userId: id, pinned: flag, pinnedAt: optional(time) }
 
 /** `ref` names a conversation: "dm:<userId>", "group:<groupId>" or "chan:<channelId>". */
 export type MessageClientFrame = { type: 'message-full-req'; ref: string; messageId: string }
 
-export type MessageServerFrame =
-  | { type: 'message-full'; ref?: string; messageId: string; body: string; editedAt?: number }
+export const MESSAGE_FRAMES = {
+  'message-full': { ref: optional(text), messageId: id, body: text, editedAt: optional(time) },
   /** With the reason "retry" it is worth asking again. */
-  | { type: 'message-full-unavailable'; ref?: string; messageId: string; reason: string; retryAfterMs?: number }
+  'message-full-unavailable': { ref: optional(text), messageId: id, reason, retryAfterMs: optional(amount) },
   /** "stale", "too-long", "throttled" or another. */
-  | { type: 'message-edit-rejected'; ref: string; messageId: string; reason: string }
+  'message-edit-rejected': { ref: orElse(text, ''), messageId: id, reason },
+} satisfies FrameTable
+
+export type MessageServerFrame = FramesOf<typeof MESSAGE_FRAMES>

@@ -1,5 +1,18 @@
 // The life of one socket: hello, its answers, and what the service says about the login itself.
-import type { UserRecord } from './friends.ts'
+import { isRecord } from '../json.ts'
+import { userRecord } from './friends.ts'
+import {
+  amount,
+  type FramesOf,
+  type FrameTable,
+  listOf,
+  optional,
+  type Reader,
+  reason,
+  recordOf,
+  text,
+  UNSOUND,
+} from './readers.ts'
 
 /** What the service can do. A flag counts only when it is exactly true. */
 export interface ServerFeatures {
@@ -25,11 +38,21 @@ export interface ServerFeatures {
   aiReach?: boolean
 }
 
+/** Not checked flag by flag: whoever reads one compares it with true. */
+const features: Reader<ServerFeatures> = (value) => (isRecord(value) ? value : UNSOUND)
+
 export interface IceServer {
   urls: string | string[]
   username?: string
   credential?: string
 }
+
+const iceServer = recordOf<IceServer>({
+  urls: (urls) =>
+    Array.isArray(urls) && urls.length > 0 && urls.every((url) => text(url) === url) ? urls : text(urls),
+  username: optional(text),
+  credential: optional(text),
+})
 
 export interface HelloFrame {
   type: 'hello'
@@ -61,16 +84,19 @@ export interface HelloFrame {
 export type SessionClientFrame =
   HelloFrame | { type: 'ping' } | { type: 'session-token-ack' } | { type: 'turn-request' }
 
-export type SessionServerFrame =
-  | { type: 'pong' }
-  | { type: 'auth-ok'; self: UserRecord; sessionId?: string; features?: ServerFeatures }
-  | { type: 'bot-auth-ok' }
+export const SESSION_FRAMES = {
+  pong: {},
+  'auth-ok': { self: userRecord, sessionId: optional(text), features: optional(features) },
+  'bot-auth-ok': {},
   /** "update-required" (with `minVersion`) keeps the login; "expired" and every other reason end it. */
-  | { type: 'auth-failed'; reason: string; minVersion?: string }
+  'auth-failed': { reason, minVersion: optional(text) },
   /** A reason that begins with "session-" ends the login: "session-expired", "session-revoked". */
-  | { type: 'rejected'; reason: string }
-  | { type: 'session-token'; token: string }
-  | { type: 'turn-credentials'; iceServers: IceServer[]; ttlSec?: number }
-  | { type: 'features-update'; features?: ServerFeatures }
-  | { type: 'self-updated'; self: UserRecord }
-  | { type: 'update-available'; version: string }
+  rejected: { reason },
+  'session-token': { token: text },
+  'turn-credentials': { iceServers: listOf(iceServer), ttlSec: optional(amount) },
+  'features-update': { features: optional(features) },
+  'self-updated': { self: userRecord },
+  'update-available': { version: text },
+} satisfies FrameTable
+
+export type SessionServerFrame = FramesOf<typeof SESSION_FRAMES>

@@ -1,4 +1,5 @@
 // The account's logins on all of its devices.
+import { type FramesOf, type FrameTable, flag, id, orElse, recordOf, text, time, uniqueListOf } from './readers.ts'
 
 export interface SessionRecord {
   id: string
@@ -11,7 +12,21 @@ export interface SessionRecord {
   current: boolean
 }
 
+const session = recordOf<SessionRecord>({
+  id,
+  label: orElse(text, ''),
+  platform: orElse(text, ''),
+  createdAt: time,
+  lastUsed: time,
+  online: orElse(flag, false),
+  current: orElse(flag, false),
+})
+
 export type SessionsClientFrame =
   { type: 'sessions-req' } | { type: 'session-revoke'; sessionId: string } | { type: 'session-revoke-others' }
 
-export type SessionsServerFrame = { type: 'sessions'; sessions: SessionRecord[] }
+export const SESSIONS_FRAMES = {
+  sessions: { sessions: uniqueListOf(session, 'id') },
+} satisfies FrameTable
+
+export type SessionsServerFrame = FramesOf<typeof SESSIONS_FRAMES>

@@ -1,0 +1,2 @@
+export const MAX_BOT_COMMAND_NAME_LEN = 32
+export const MAX_COMMAND_ARG_TEXT_LEN = 1000

@@ -1,0 +1,52 @@
+const SAFE_URL = /^(?:https?|mailto):/i
+const WEB_URL = /^https?:/i
+const HAS_SCHEME_OR_RELATIVE = /^(?:\/\/|[a-z][a-z\d+.-]*:)/i
+const SCHEME_PREFIX = /^[a-z][a-z\d+.-]*:\/\//i
+
+export const isWebLink = (href: string): boolean => WEB_URL.test(href)
+
+export const linkWarning = (host: string): string => ` (⚠ goes to ${host})`
+
+/** `address` has no scheme. `host` includes the port, `hostname` doesn't. */
+function splitAuthority(address: string) {
+  const authority = address.split(/[/?#]/, 1)[0] ?? ''
+  const userinfo = authority.slice(0, authority.lastIndexOf('@') + 1)
+  const host = authority.slice(userinfo.length).toLowerCase()
+  if (!host) return undefined
+  const nameEnd = host.startsWith('[') ? host.indexOf(']') + 1 : host.indexOf(':')
+  return {
+    userinfo,
+    host,
+    hostname: nameEnd > 0 ? host.slice(0, nameEnd) : host,
+    rest: address.slice(authority.length),
+  }
+}
+
+/** The address to link to, or "" for one that must not become a link. */
+export function urlTransform(address: string): string {
+  if (SAFE_URL.test(address)) return address
+  const parts = HAS_SCHEME_OR_RELATIVE.test(address) ? undefined : splitAuthority(address)
+  if (!parts?.hostname.includes('.')) return ''
+  return `https://${parts.userinfo}${parts.host}${parts.rest.startsWith('/') ? '' : '/'}${parts.rest}`
+}
+
+const withoutWww = (host: string) => host.replace(/^www\./, '')
+
+/** The host that a text names to a reader, if it looks like an address at all. */
+export function hostOf(text: string): string | undefined {
+  const trimmed = text.trim()
+  const parts = /\s/.test(trimmed) ? undefined : splitAuthority(trimmed.replace(SCHEME_PREFIX, ''))
+  return parts?.hostname.includes('.') ? withoutWww(parts.host) : undefined
+}
+
+/** Where a browser goes. It also follows "https:evil.example", "http://2130706433" and "https://evil.example\@bank". */
+const browserHostOf = (href: string) => (isWebLink(href) && URL.canParse(href) ? withoutWww(new URL(href).host) : '')
+
+/** The host that a link goes to, when its words name another. */
+export function deceptiveLinkHost(words: string, href: string): string | undefined {
+  const named = hostOf(words)
+  const real = browserHostOf(href) || hostOf(href)
+  if (!named || !real || named === real) return undefined
+  // One host has several spellings: with its default port, or with letters beyond ASCII.
+  return browserHostOf(`${WEB_URL.exec(href)?.[0]}//${named}`) === real ? undefined : real
+}

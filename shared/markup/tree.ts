@@ -1,0 +1,74 @@
+// What the dialect adds to a markdown syntax tree, and how to get around in one.
+import type { Properties } from 'hast'
+import type { Data, Nodes, Parent, Parents, PhrasingContent, Text } from 'mdast'
+
+export const SPOILER_CLASS = 'md-spoiler'
+export const MENTION_CLASS = 'md-mention'
+
+/** A node that the renderer draws as a `span` with these attributes. */
+export interface SpanNode extends Parent {
+  type: 'span'
+  data: Data & { hName: 'span'; hProperties: Properties }
+  children: PhrasingContent[]
+}
+
+declare module 'mdast' {
+  interface Data {
+    hName?: string | undefined
+    hProperties?: Properties | undefined
+  }
+  interface PhrasingContentMap {
+    span: SpanNode
+  }
+  interface RootContentMap {
+    span: SpanNode
+  }
+}
+
+export const textNode = (value: string): Text => ({ type: 'text', value })
+
+export const spanNode = (hProperties: Properties, words: string): SpanNode => ({
+  type: 'span',
+  data: { hName: 'span', hProperties },
+  children: [textNode(words)],
+})
+
+export function classesOf(node: Nodes): string[] {
+  const classes: unknown = node.data?.hProperties?.className
+  if (Array.isArray(classes)) return classes.map(String)
+  return typeof classes === 'string' ? classes.split(/\s+/).filter(Boolean) : []
+}
+
+const isSpanOf = (className: string) => (node: Nodes) =>
+  node.data?.hName === 'span' && classesOf(node).includes(className)
+
+export const isSpoiler = isSpanOf(SPOILER_CLASS)
+export const isMention = isSpanOf(MENTION_CLASS)
+
+/** Parents first. Nodes that `visit` puts in the place of the visited one are not visited. */
+export function walk(node: Nodes, parent: Parents | undefined, visit: (node: Nodes, parent?: Parents) => void) {
+  visit(node, parent)
+  if ('children' in node) for (const child of [...node.children]) walk(child, node, visit)
+}
+
+/** Replaces each text node for which `split` returns nodes. */
+export function splitTexts(tree: Nodes, split: (value: string) => PhrasingContent[] | undefined) {
+  walk(tree, undefined, (node, parent) => {
+    const pieces = node.type === 'text' && split(node.value)
+    if (!pieces || !parent) return
+    const siblings: Nodes[] = parent.children
+    siblings.splice(siblings.indexOf(node), 1, ...pieces)
+  })
+}
+
+/** The nodes of a text in which each of the ascending ranges becomes a node of its own; none without a range. */
+export function cutAround<Range extends { start: number; end: number }>(
+  value: string,
+  ranges: readonly Range[],
+  nodeOf: (range: Range) => PhrasingContent,
+): PhrasingContent[] | undefined {
+  if (ranges.length === 0) return undefined
+  const between = (from = 0, to = value.length) => (from < to ? [textNode(value.slice(from, to))] : [])
+  const pieces = ranges.flatMap((range, index) => [...between(ranges[index - 1]?.end, range.start), nodeOf(range)])
+  return [...pieces, ...between(ranges.at(-1)?.end)]
+}
