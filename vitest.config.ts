@@ -1,7 +1,10 @@
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
+import { ensureAssets, PUBLIC_ASSETS } from './scripts/assets.mjs'
 import { buildDefines } from './scripts/build-settings.mjs'
 import { launchOptions } from './scripts/chromium.mjs'
+
+await ensureAssets()
 
 const provider = playwright({ launchOptions: launchOptions() })
 
@@ -20,11 +23,14 @@ export default defineConfig({
           include: ['src/**/*.test.{ts,tsx}'],
           exclude: ['**/*.browser.test.tsx'],
           environment: 'happy-dom',
+          // Loads happy-dom once for each worker; every file still gets modules and globals of its own.
+          pool: 'vmThreads',
           setupFiles: ['src/test-setup.ts'],
         },
       },
       {
         extends: true,
+        publicDir: PUBLIC_ASSETS,
         optimizeDeps: { entries: ['src/**/*.browser.test.tsx'], include: ['react-dom/client'] },
         test: {
           name: 'browser',

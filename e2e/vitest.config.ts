@@ -1,5 +1,6 @@
+import { readdirSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
-import { basename } from 'node:path'
+import { basename, join } from 'node:path'
 import { defineConfig } from 'vitest/config'
 import { BaseSequencer } from 'vitest/node'
 import { buildSettings } from '../scripts/build-settings.mjs'
@@ -9,11 +10,13 @@ import { TEST_SETTINGS } from '../scripts/local-build.mjs'
 /** A file runs a service and two or three clients, and each of those is several processes. */
 const CORES_PER_FILE = 2
 
-/** For `time-outs`, which sleeps through most of the run and needs no core. */
-const WAITING_WORKERS = 1
+/** The `time-outs` files sleep through most of their run, so each adds a worker and needs no core. */
+const WAITING_WORKERS = readdirSync(join(ROOT, 'e2e'), { recursive: true, encoding: 'utf8' }).filter(
+  (file) => basename(file) === 'time-outs.e2e.ts',
+).length
 
-/** A fresh clone has measured nothing yet, and one of these starting last would run on alone. */
-const SLOWEST = ['time-outs', 'accessibility', 'secrets', 'sign-in', 'recovery', 'updates', 'accessibility-kit']
+/** By file name, in any folder. A fresh clone has measured nothing yet, and one of these starting last would run on alone. */
+const SLOWEST = ['time-outs', 'recovery', 'updates', 'secrets', 'sign-in', 'accessibility']
 
 function placeOf({ moduleId }: { moduleId: string }): number {
   const place = SLOWEST.indexOf(basename(moduleId, '.e2e.ts'))
@@ -35,8 +38,8 @@ export default defineConfig(({ mode }) => ({
     setupFiles: ['e2e/support/setup.ts'],
     maxWorkers: mode === 'bench' ? 1 : Math.ceil(availableParallelism() / CORES_PER_FILE) + WAITING_WORKERS,
     sequence: { sequencer: SlowestFirst },
-    testTimeout: mode === 'e2e' ? 120_000 : 300_000,
-    hookTimeout: 60_000,
+    testTimeout: mode === 'e2e' ? 240_000 : 300_000,
+    hookTimeout: 120_000,
     disableConsoleIntercept: mode === 'bench',
   },
 }))

@@ -2,6 +2,7 @@ import { test } from 'vitest'
 import {
   composer,
   expect,
+  fillComposer,
   messagesOnScreen,
   openConversation,
   photograph,
@@ -24,7 +25,7 @@ test('the menus of a field and of a selection', async () => {
   const shrink = () => page.setViewportSize({ width: 820, height: 540 })
 
   await shrink()
-  await composer(page).fill('That is a relief')
+  await fillComposer(page, 'That is a relief')
   await composer(page).selectText()
   await composer(page).click(RIGHT_CLICK)
   await expect(page.getByRole('menu', { name: 'Text field actions' })).toBeVisible()

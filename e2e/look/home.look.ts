@@ -10,6 +10,7 @@ import {
   composer,
   conversationRow,
   expect,
+  fillComposer,
   messageRow,
   photograph,
   reactTo,
@@ -93,7 +94,7 @@ test('a home that is lived in, in both densities', async () => {
   await conversationRow(page, 'Ilvo').click()
   await reactTo(page, TRANSOM, '👏')
   await composer(page).click()
-  await composer(page).fill('Third time lucky! Coffee is on me.')
+  await fillComposer(page, 'Third time lucky! Coffee is on me.')
   await photograph(page, 'home')
 
   await page.emulateMedia({ forcedColors: 'active' })
@@ -104,7 +105,7 @@ test('a home that is lived in, in both densities', async () => {
   service.makeFriends(mirel.id, joss.id)
   service.post(joss.id, mirel.id, 'Is there room for one more on Thursday?')
   await expect(page.getByRole('region', { name: 'Notifications' })).toContainText('Joss')
-  await photograph(page, 'home-toast-over-draft')
+  await photograph(page, 'home-toast')
 
   await page.evaluate((key) => localStorage.setItem(key, '{"density":"compact"}'), SK.appearance)
   await page.reload()

@@ -1,9 +1,9 @@
 import { test } from 'vitest'
 import { type ChatAppearance, SK } from '../../src/ground/prefs/index.ts'
 import {
-  composer,
   conversationRow,
   expect,
+  fillComposer,
   messageRow,
   openConversation,
   photograph,
@@ -72,7 +72,7 @@ test('a conversation, in every layout', async () => {
   const echo = service.faults.hold({ type: 'dm' })
   await writeMessage(page, 'Never mind, found it.')
   await pressOnMessage(page, 'I’ll bring the bunting.', 'Reply to this message')
-  await composer(page).fill('Thursday, 08:40, and bring your gloves')
+  await fillComposer(page, 'Thursday, 08:40, and bring your gloves')
   service.faults.push({ type: 'dm-typing', fromUserId: ilvo.id, isTyping: true }, mirel.id)
   await photograph(page, 'thread-writing')
   echo()
@@ -95,11 +95,45 @@ test('a long message, and the past', async () => {
   await page.reload()
   await conversationRow(page, 'Ilvo').click()
   await writeMessage(page, 'That is a long report.')
-  await composer(page).fill(`${THURSDAY} `.repeat(44))
+  await fillComposer(page, `${THURSDAY} `.repeat(44))
   await photograph(page, 'thread-long')
 
-  await composer(page).clear()
+  await fillComposer(page, '')
   await page.getByTitle('Jump to the original message').click()
   await expect(page.getByText('Viewing older messages')).toBeVisible()
   await photograph(page, 'thread-past')
+})
+
+test('pins, search, muting and the pills', async () => {
+  const { service, page, mirel, ilvo, hers, his } = await mirelAndIlvo()
+  service.postMany(ilvo.id, mirel.id, 30, (number) => `Frame ${number} is sound.`)
+  const pinned = [SURVEY, 'موعدنا يوم الخميس عند الرصيف الشمالي، لا تنسَ القفازات', PLAN]
+  for (const words of pinned) his(words)
+  hers(THURSDAY)
+  await page.reload()
+  await conversationRow(page, 'Ilvo').click()
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+
+  await press('Pinned messages')
+  await expect(page.getByText('No pinned messages yet.')).toBeVisible()
+  await photograph(page, 'thread-pins-empty')
+  await page.keyboard.press('Escape')
+  for (const words of pinned) await pressOnMessage(page, words, 'Pin')
+  await press('Pinned messages')
+  await expect(page.getByRole('dialog').getByRole('article')).toHaveCount(3)
+  await photograph(page, 'thread-pins')
+  await page.keyboard.press('Escape')
+
+  await press('Mute notifications for Ilvo')
+  await photograph(page, 'thread-mute')
+  await page.getByRole('menuitem', { name: 'For 1 hour' }).click()
+
+  await pressOnMessage(page, SURVEY, 'Reply to this message')
+  await page.keyboard.press('Control+f')
+  await page.keyboard.type('frame 1')
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('1/11')).toBeVisible()
+  his('The crane is booked.')
+  await expect(page.getByRole('button', { name: '1 new message' })).toBeVisible()
+  await photograph(page, 'thread-search-reply-pill')
 })

@@ -5,11 +5,13 @@ import { JOIN_TOKEN } from '../../shared/server.ts'
 import { createConversationSync } from '../../src/domains/conversations/conversation-sync.ts'
 import { createDmSync } from '../../src/domains/dms/dm-sync.ts'
 import { createFriendSync } from '../../src/domains/friends/friend-sync.ts'
+import { createGroupSync } from '../../src/domains/groups/group-sync.ts'
 import type { Messages } from '../../src/ground/chat/history.ts'
 import { createGatewayChannel } from '../../src/ground/gateway/channel.ts'
 import { createGatewayConnection } from '../../src/ground/gateway/connection.ts'
 import type { ConnectionHost } from '../../src/ground/gateway/connection-host.ts'
 import type { OpenSocket } from '../../src/ground/gateway/socket.ts'
+import { actionsIn, heldBy, isGroup } from './conversations.ts'
 
 interface ClientOptions {
   clock: Clock
@@ -27,10 +29,13 @@ export function startClient(options: ClientOptions) {
   const view = { openId: null as string | null, focused: true }
   const channel = createGatewayChannel()
   const friends = createFriendSync(() => channel, options.clock)
-  const dmOptions = { ...channel, friendsRef: friends.friendsRef, isFocused: () => view.focused }
-  const dms = createDmSync(() => dmOptions, options)
+  const { friendsRef, blockedIdsRef } = friends
+  const given = { ...channel, friendsRef, blockedIdsRef, isFocused: () => view.focused }
+  const dms = createDmSync(() => given, options)
+  const groups = createGroupSync(() => given, options)
+  const chats = { dms, groups }
   const conversations = createConversationSync(() => channel)
-  const slices = [friends, dms, conversations]
+  const slices = [friends, dms, groups, conversations]
 
   const host: ConnectionHost = {
     signedIn: true,
@@ -57,43 +62,53 @@ export function startClient(options: ClientOptions) {
     syncs: {
       handlers: slices.map(({ handle }) => handle),
       resets: slices.map(({ reset }) => reset),
-      restoreOutbox: dms.restoreOutbox,
-      outboxDropped: dms.outboxDropped,
+      restoreOutbox(entries) {
+        for (const chat of [dms, groups]) chat.restoreOutbox(entries)
+      },
+      outboxDropped(entries) {
+        for (const chat of [dms, groups]) chat.outboxDropped(entries)
+      },
       secretCapabilities: () => ({ secretChats: false, secretV2: false, secretText: false }),
     },
   }
   const connection = createGatewayConnection(channel, () => host, options)
-  const stopTimers = dms.start()
+  const timerStops = [dms.start(), groups.start()]
   connection.startEpoch('ws://simulated')
 
   let drawn: { reading: string | null; messages?: Messages } = { reading: null }
 
-  /** What the effects of `useDmReadSync` do after a draw, and like them only when their inputs have changed. */
+  function show(convoId: string | null) {
+    view.openId = convoId
+    dms.actions.setActiveConversation(convoId && !isGroup(convoId) ? convoId : null)
+    groups.actions.setActiveGroup(convoId && isGroup(convoId) ? convoId : null)
+  }
+
+  /** What the effects of the read syncs do after a draw, and like them only when their inputs have changed. */
   function draw() {
+    if (view.openId && isGroup(view.openId) && !groups.state.get().groups[view.openId]) show(null)
     const reading = view.focused ? view.openId : null
-    const messages = reading ? dms.state.get().dms[reading] : undefined
+    const messages = reading ? heldBy(chats).messages[reading] : undefined
     const newest = messages?.at(-1)
-    if (reading && reading !== drawn.reading) dms.actions.markRead(reading)
-    if (reading && newest && messages !== drawn.messages) dms.actions.sendRead(reading, newest.ts)
+    if (reading && reading !== drawn.reading) actionsIn(chats, reading).markRead()
+    if (reading && newest && messages !== drawn.messages) actionsIn(chats, reading).sendRead(newest.ts)
     drawn = { reading, messages }
   }
 
   return {
     channel,
     friends,
-    dms,
+    ...chats,
     conversations,
     view,
     draw,
-    open(friendId: string | null) {
-      view.openId = friendId
-      if (friendId) dms.actions.requestHistory(friendId)
-      dms.actions.setActiveConversation(friendId)
+    open(convoId: string | null) {
+      if (convoId) actionsIn(chats, convoId).loadNewest()
+      show(convoId)
       draw()
     },
     stop() {
       connection.stop()
-      stopTimers()
+      for (const stop of timerStops) stop()
     },
   }
 }

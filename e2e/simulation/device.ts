@@ -3,6 +3,7 @@ import type { MemoryService, TestAccount } from '../../service/index.ts'
 import type { Clock } from '../../shared/clock.ts'
 import type { ClientFrame, ServerFrame } from '../../shared/frames/index.ts'
 import { type Client, startClient } from './client.ts'
+import { actionsIn, heldBy, storedThread } from './conversations.ts'
 import type { Dice } from './dice.ts'
 import { createNetwork } from './network.ts'
 
@@ -16,8 +17,8 @@ export interface Surroundings {
   stored: Map<string, string>
 }
 
-const isChange = (frame: ServerFrame) =>
-  frame.type === 'dm-edited' || frame.type === 'dm-deleted' || frame.type === 'dm-reaction'
+const isChange = (frame: ServerFrame): frame is ServerFrame & { messageId: string } =>
+  /^(dm|group)-(edited|deleted|reaction)$/.test(frame.type)
 
 export class Device {
   readonly name: string
@@ -31,7 +32,9 @@ export class Device {
   readonly givenUp = new Set<string>()
   /** The words of those that were sent again by hand, which puts them after later ones. */
   readonly retried = new Set<string>()
-  /** Edits, deletions and reactions that have neither been handed to a socket nor been given up. */
+  /** Edits (by their words) and deletions that neither reached the service nor were given up, with their message's id. */
+  readonly unsettled = new Map<string, string>()
+  /** The message ids of reactions that have neither been handed to a socket nor been given up. */
   readonly unsent: string[] = []
   /** Conversations whose count was cleared here while their newest messages weren't there to be read. */
   readonly dismissed = new Set<string>()
@@ -47,12 +50,17 @@ export class Device {
     this.#around = around
     this.#disk = { token: around.service.signIn(account.id).token, outbox: '[]' }
     const onWritten = (text: string) => this.#left(JSON.parse(text))
-    this.network = createNetwork({ ...around, tap: { onWritten, onSent: (text) => this.#onItsWay(text) } })
+    const onArrived = (text: string) => this.#settled(JSON.parse(text))
+    this.network = createNetwork({ ...around, tap: { onWritten, onArrived, onSent: (text) => this.#onItsWay(text) } })
     this.client = this.#start()
   }
 
   get state() {
-    return this.client.dms.state.get()
+    return heldBy(this.client)
+  }
+
+  in(convoId: string) {
+    return actionsIn(this.client, convoId)
   }
 
   restart(): void {
@@ -62,8 +70,8 @@ export class Device {
     this.client = this.#start()
   }
 
-  open(friendId: string | null): void {
-    this.client.open(friendId)
+  open(convoId: string | null): void {
+    this.client.open(convoId)
     this.#noteDismissal()
   }
 
@@ -73,18 +81,18 @@ export class Device {
     this.#noteDismissal()
   }
 
-  write(toUserId: string, replyToId?: string): void {
+  write(convoId: string, replyToId?: string): void {
     const body = `${this.name} says ${this.written.length + 1}`
     this.written.push(body)
-    this.client.dms.actions.sendDm(toUserId, body, replyToId ? { replyToId } : undefined)
+    this.in(convoId).send(body, replyToId)
   }
 
   retryFailed(): void {
-    for (const { toUserId, nonce, body, failed } of Object.values(this.state.pendingDms).flat()) {
+    for (const { toUserId, nonce, body, failed } of Object.values(this.state.pending).flat()) {
       if (!failed) continue
       this.givenUp.delete(body)
       this.retried.add(body)
-      this.client.dms.actions.retryPendingDm(toUserId, nonce)
+      this.in(toUserId).retry(nonce)
     }
   }
 
@@ -102,24 +110,30 @@ export class Device {
       disk: this.#disk,
       onOutboxDrop: (entries) => {
         for (const { msg } of entries) {
-          if (msg.type === 'dm-send') this.givenUp.add(msg.body)
+          if (msg.type === 'dm-send' || msg.type === 'group-send') this.givenUp.add(msg.body)
           this.#left(msg)
+          this.#settled(msg)
         }
       },
     })
   }
 
   #left(frame: ClientFrame): void {
-    const index = 'messageId' in frame ? this.unsent.indexOf(`${frame.type} ${frame.messageId}`) : -1
+    const index = frame.type === 'dm-react' || frame.type === 'group-react' ? this.unsent.indexOf(frame.messageId) : -1
     if (index >= 0) this.unsent.splice(index, 1)
+  }
+
+  #settled(frame: ClientFrame): void {
+    if (frame.type === 'dm-edit' || frame.type === 'group-edit') this.unsettled.delete(frame.newBody)
+    if (frame.type === 'dm-delete' || frame.type === 'group-delete') this.unsettled.delete(frame.messageId)
   }
 
   #onItsWay(text: string): () => void {
     const { changes, stored, clock } = this.#around
     const frame: ServerFrame = JSON.parse(text)
-    if (frame.type === 'dm' && !stored.has(frame.message.id)) stored.set(frame.message.id, frame.message.body)
+    if ('message' in frame && !stored.has(frame.message.id)) stored.set(frame.message.id, frame.message.body)
     if (!isChange(frame)) return () => this.#handled(frame)
-    const editedAt = frame.type === 'dm-edited' && frame.editedAt
+    const editedAt = 'editedAt' in frame && frame.editedAt
     const change = editedAt ? `${frame.messageId} ${editedAt}` : `${text} ${clock.now()}`
     changes.set(frame.messageId, (changes.get(frame.messageId) ?? new Set<string>()).add(change))
     return () => {
@@ -131,7 +145,7 @@ export class Device {
   #handled(frame: ServerFrame): void {
     this.client.draw()
     if (frame.type === 'auth-ok') {
-      for (const { id } of Object.values(this.state.dms).flat()) this.#heldOverOutage.add(id)
+      for (const { id } of Object.values(this.state.messages).flat()) this.#heldOverOutage.add(id)
     }
     if (frame.type === 'conversation-list') {
       this.dismissed.clear()
@@ -142,7 +156,8 @@ export class Device {
   #noteDismissal(): void {
     const { openId, focused } = this.client.view
     if (!openId || !focused) return
-    const theirNewest = this.#around.service.thread(this.account.id, openId).findLast((m) => m.fromUserId === openId)
-    if ((theirNewest?.ts ?? 0) > (this.state.dms[openId]?.at(-1)?.ts ?? 0)) this.dismissed.add(openId)
+    const all = storedThread(this.#around.service, this.account.id, openId)
+    const theirNewest = all.findLast((m) => m.fromUserId !== this.account.id)
+    if ((theirNewest?.ts ?? 0) > (this.state.messages[openId]?.at(-1)?.ts ?? 0)) this.dismissed.add(openId)
   }
 }

@@ -1,6 +1,6 @@
 export type Dice = ReturnType<typeof seededDice>
 
-/** The same seed gives the same throws. */
+/** The same seed gives the same numbers. */
 export function seededDice(seed: number) {
   let state = Math.imul(seed, 0x9e3779b1)
 

@@ -1,5 +1,6 @@
 // What people and networks do, each move with its weight.
 import type { ChatMessage } from '../../shared/frames/index.ts'
+import { isGroup, storedThread } from './conversations.ts'
 import type { Device, Surroundings } from './device.ts'
 import type { Dice } from './dice.ts'
 
@@ -7,6 +8,12 @@ interface Turn extends Surroundings {
   device: Device
   /** One of the device's owner's friends. */
   friendId: string
+  /** One of the conversations that the owner is in. */
+  convoId: string
+  /** The group that people leave and are added to. No device writes there: leaving gives up what waits. */
+  clubId: string
+  /** Never leaves the club. */
+  keeperId: string
 }
 
 /** A move on a message of the open thread. */
@@ -18,51 +25,67 @@ type Move = [weight: number, play: (turn: Turn) => void]
 
 const EMOJIS = ['👍', '🎉']
 
-const actionsOf = (device: Device) => device.client.dms.actions
-
 const inOpenThread = (play: (turn: Turn) => void) => (turn: Turn) => {
   const { openId } = turn.device.client.view
-  if (openId) play({ ...turn, friendId: openId })
+  if (openId) play({ ...turn, convoId: openId })
 }
+
+const whereWritable = (play: (turn: Turn) => void) =>
+  inOpenThread((turn) => {
+    if (turn.convoId !== turn.clubId) play(turn)
+  })
 
 /** Mostly on one of the newest, as people do. */
 const onMessage = (whose: 'own' | 'any', play: (turn: MessageTurn) => void) =>
-  inOpenThread((turn) => {
-    const { device, friendId, dice } = turn
-    const held = device.state.dms[friendId]?.filter((m) => whose === 'any' || m.fromUserId === device.account.id) ?? []
+  whereWritable((turn) => {
+    const { device, convoId, dice } = turn
+    const held =
+      device.state.messages[convoId]?.filter((m) => whose === 'any' || m.fromUserId === device.account.id) ?? []
     if (held.length > 0) play({ ...turn, message: dice.pick(dice.chance(0.6) ? held.slice(-3) : held) })
   })
 
-function writeMany({ device, friendId, dice }: Turn) {
-  for (let count = dice.below(35); count > 0; count--) device.write(friendId)
+function writeMany({ device, convoId, dice }: Turn) {
+  for (let count = dice.below(35); count > 0; count--) device.write(convoId)
 }
 
-function edit({ device, message, dice }: MessageTurn) {
-  device.unsent.push(`dm-edit ${message.id}`)
-  actionsOf(device).editDm(message.id, `edited ${dice.below(1e6)}`, [], message.editedAt)
+function edit({ device, convoId, message, dice }: MessageTurn) {
+  const newBody = `edited ${dice.below(1e6)}`
+  device.unsettled.set(newBody, message.id)
+  device.in(convoId).edit(message.id, newBody, message.editedAt)
 }
 
-function remove({ device, message }: MessageTurn) {
-  device.unsent.push(`dm-delete ${message.id}`)
-  actionsOf(device).deleteDm(message.id)
+function remove({ device, convoId, message }: MessageTurn) {
+  device.unsettled.set(message.id, message.id)
+  device.in(convoId).remove(message.id)
 }
 
-function react({ device, message, dice }: MessageTurn) {
+function react({ device, convoId, message, dice }: MessageTurn) {
   const emoji = dice.pick(EMOJIS)
   const given = message.reactions?.some((each) => each.emoji === emoji && each.userId === device.account.id)
-  device.unsent.push(`dm-react ${message.id}`)
-  actionsOf(device).reactDm(message.id, emoji, !given)
+  device.unsent.push(message.id)
+  device.in(convoId).react(message.id, emoji, !given)
 }
 
-function jump({ device, friendId, service, dice }: Turn) {
-  const all = service.thread(device.account.id, friendId)
-  if (all.length > 0) actionsOf(device).jumpToMessage(friendId, dice.pick(all).id)
+function jump({ device, convoId, service, dice }: Turn) {
+  const all = storedThread(service, device.account.id, convoId)
+  if (all.length > 0) device.in(convoId).jumpTo(dice.pick(all).id)
 }
 
 /** Until the friends are listed, the screens offer nobody to open. */
-function open({ device, friendId }: Turn) {
-  if (device.client.friends.state.get().friends.length > 0) device.open(friendId)
+function open({ device, convoId }: Turn) {
+  if (device.client.friends.state.get().friends.length > 0) device.open(convoId)
 }
+
+function hearFromPhone({ service, device, convoId, keeperId, dice }: Turn) {
+  if (isGroup(convoId)) service.postManyInGroup(keeperId, convoId, dice.below(90))
+  else service.postMany(convoId, device.account.id, dice.below(90))
+}
+
+function leaveClub({ device, clubId, keeperId }: Turn) {
+  if (device.account.id !== keeperId) device.client.groups.actions.leaveGroup(clubId)
+}
+
+const addToClub = ({ device, clubId, friendId }: Turn) => device.client.groups.actions.addGroupMember(clubId, friendId)
 
 function goOffline({ device }: Turn) {
   device.network.change({ offline: true })
@@ -77,19 +100,21 @@ const MOVES = {
   open: [5, open],
   close: [2, ({ device }) => device.open(null)],
   'turn to or from the window': [3, ({ device }) => device.setFocus(!device.client.view.focused)],
-  write: [14, inOpenThread(({ device, friendId }) => device.write(friendId))],
-  'write many': [1, inOpenThread(writeMany)],
-  reply: [3, onMessage('any', ({ device, friendId, message }) => device.write(friendId, message.id))],
+  write: [14, whereWritable(({ device, convoId }) => device.write(convoId))],
+  'write many': [1, whereWritable(writeMany)],
+  reply: [3, onMessage('any', ({ device, convoId, message }) => device.write(convoId, message.id))],
   retry: [1, ({ device }) => device.retryFailed()],
   edit: [4, onMessage('own', edit)],
   delete: [4, onMessage('own', remove)],
   react: [4, onMessage('any', react)],
-  'scroll up': [5, inOpenThread(({ device, friendId }) => actionsOf(device).loadOlderHistory(friendId))],
-  'scroll down': [3, inOpenThread(({ device, friendId }) => actionsOf(device).loadNewerHistory(friendId))],
+  'scroll up': [5, inOpenThread(({ device, convoId }) => device.in(convoId).loadOlder())],
+  'scroll down': [3, inOpenThread(({ device, convoId }) => device.in(convoId).loadNewer())],
   jump: [4, inOpenThread(jump)],
-  'give up a jump': [1, inOpenThread(({ device, friendId }) => actionsOf(device).cancelJump(friendId))],
-  'return to the present': [2, inOpenThread(({ device, friendId }) => actionsOf(device).returnToPresent(friendId))],
-  'hear from a phone': [2, (turn) => turn.service.postMany(turn.friendId, turn.device.account.id, turn.dice.below(90))],
+  'give up a jump': [1, inOpenThread(({ device, convoId }) => device.in(convoId).cancelJump())],
+  'return to the present': [2, inOpenThread(({ device, convoId }) => device.in(convoId).returnToPresent())],
+  'hear from a phone': [2, hearFromPhone],
+  'leave the club': [2, leaveClub],
+  'add to the club': [4, addToClub],
   restart: [2, ({ device }) => device.restart()],
   wake: [3, ({ device }) => device.client.channel.gwRef.current?.verifyLiveness()],
   'get a new token': [1, ({ service, device }) => service.rotateToken(device.account.id)],

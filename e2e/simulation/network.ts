@@ -13,11 +13,13 @@ interface Weather {
 
 const FAIR: Weather = { maxDelayMs: 30, repeats: 0, offline: false }
 
-/** Who listens in on the line. */
+/** Observes the frames in both directions. */
 interface Tap {
   /** The client has handed the text to a socket. */
   onWritten(text: string): void
-  /** The service has; the answer is called once the client has handled it. */
+  /** The client's text has reached the service. */
+  onArrived(text: string): void
+  /** The service has sent the text. The returned function is called once the client has handled it. */
   onSent(text: string): () => void
 }
 
@@ -104,7 +106,10 @@ function openLine({ service, clock, dice, tap }: NetworkOptions, weather: () => 
     state: () => state,
     send(text) {
       tap.onWritten(text)
-      carry(lanes.up, () => link?.receive(text))
+      carry(lanes.up, () => {
+        tap.onArrived(text)
+        link?.receive(text)
+      })
     },
     // What was written before may still arrive, even after the next socket's frames.
     close() {

@@ -2,6 +2,7 @@
 import { deepStrictEqual, ok } from 'node:assert'
 import type { MemoryService } from '../../service/index.ts'
 import type { ChatMessage } from '../../shared/frames/index.ts'
+import { storedThread } from './conversations.ts'
 import type { Device } from './device.ts'
 
 const NEWEST_PAGE_SIZE = 50
@@ -17,7 +18,7 @@ function assertSame(held: readonly string[], truth: readonly string[], what: str
 
 /** Only a send that was pushed out of a full queue may need the person's hand. */
 export function checkNoneUnanswered({ name, state }: Device): void {
-  const rows = Object.values(state.pendingDms).flat()
+  const rows = Object.values(state.pending).flat()
   const unanswered = rows.filter(({ sentId, failed }) => !sentId && failed !== 'outbox-dropped')
   deepStrictEqual(unanswered, [], `${name} has sends without an answer`)
 }
@@ -33,41 +34,57 @@ export function checkSends(device: Device, stored: readonly string[]): void {
   assertSame(own.filter(hasItsPlace), written.filter(hasItsPlace), `the order of ${name}'s messages`)
 
   // The row of a sent message stays for as long as a jumped window hides the message itself.
-  const rows = Object.values(device.state.pendingDms).flat()
-  const waiting = rows.filter((row) => !(row.sentId && device.state.hasMoreNewerHistory[row.toUserId]))
+  const rows = Object.values(device.state.pending).flat()
+  const waiting = rows.filter((row) => !(row.sentId && device.state.hasMoreNewer[row.toUserId]))
   deepStrictEqual(waiting, [], `${name} has waiting rows`)
-  deepStrictEqual(device.unsent, [], `${name} lost changes that were never on the wire`)
+  deepStrictEqual(device.unsent, [], `${name} lost reactions that were never on the wire`)
 }
 
-export function checkLists({ name, account, client }: Device, service: MemoryService, friendIds: string[]): void {
+/** An edit or a deletion may be left out only when its message was deleted. */
+export function checkChanges({ name, account, unsettled }: Device, service: MemoryService, convoId: string): void {
+  const existing = new Set(storedThread(service, account.id, convoId).map(({ id }) => id))
+  const lost = [...unsettled].filter(([, messageId]) => existing.has(messageId))
+  deepStrictEqual(lost, [], `${name} lost edits or deletions without being told`)
+}
+
+export function checkLists(
+  { name, account, client, state }: Device,
+  service: MemoryService,
+  friendIds: string[],
+): void {
   ok(client.channel.isLive(), `${name} isn't connected`)
   const friends = client.friends.state.get().friends.map(({ userId, status }) => `${userId} ${status}`)
   assertSame(friends.sort(), friendIds.map((id) => `${id} online`).sort(), `${name}'s friends`)
-  const held = Object.keys(client.dms.state.get().dms)
-  const known = new Set([...(client.conversations.list.get() ?? []).map(({ id }) => id), ...held])
+  const held = Object.keys(state.messages)
+  const known = new Set([...(client.conversations.state.get().conversationList ?? []).map(({ id }) => id), ...held])
   const lacking = service.conversations(account.id).filter(({ id, lastMessage }) => lastMessage && !known.has(id))
   deepStrictEqual(lacking, [], `${name} lacks conversations`)
 }
 
-export function checkCounts(device: Device, service: MemoryService, friendId: string): void {
+export function checkGroups({ name, account, client }: Device, service: MemoryService): void {
+  const truth = Object.fromEntries(service.groups(account.id).map((group) => [group.id, group]))
+  deepStrictEqual(JSON.parse(JSON.stringify(client.groups.state.get().groups)), truth, `${name}'s groups differ`)
+}
+
+export function checkCounts(device: Device, service: MemoryService, convoId: string): void {
   const { unread = 0, mentionUnread = 0 } =
-    service.conversations(device.account.id).find(({ id }) => id === friendId) ?? {}
-  const shown = { unread: device.state.unread[friendId] ?? 0, mentions: device.state.mentionUnread[friendId] ?? 0 }
+    service.conversations(device.account.id).find(({ id }) => id === convoId) ?? {}
+  const shown = { unread: device.state.unread[convoId] ?? 0, mentions: device.state.mentionUnread[convoId] ?? 0 }
   const what = `${device.name} counts ${JSON.stringify(shown)}, the service ${unread} and ${mentionUnread}`
   const { openId, focused } = device.client.view
-  const isRead = focused && openId === friendId && !device.state.hasMoreNewerHistory[friendId]
+  const isRead = focused && openId === convoId && !device.state.hasMoreNewer[convoId]
 
   if (isRead) ok(unread === 0 && shown.unread === 0, `${what}, with the thread on screen`)
-  else if (device.dismissed.has(friendId)) ok(shown.unread <= unread && shown.mentions <= mentionUnread, what)
+  else if (device.dismissed.has(convoId)) ok(shown.unread <= unread && shown.mentions <= mentionUnread, what)
   else ok(shown.unread === unread && shown.mentions === mentionUnread, what)
 }
 
 /** The held messages are one unbroken run of the service's, which ends where the flags say that it does. */
-export function checkThread(device: Device, service: MemoryService, friendId: string): void {
-  const { dms, hasMoreHistory, hasMoreNewerHistory } = device.state
-  const [held = [], all] = [dms[friendId], service.thread(device.account.id, friendId)]
-  const from = hasMoreHistory[friendId] ? (held[0]?.ts ?? -Infinity) : -Infinity
-  const to = hasMoreNewerHistory[friendId] ? (held.at(-1)?.ts ?? Infinity) : Infinity
+export function checkThread(device: Device, service: MemoryService, convoId: string): void {
+  const { messages, hasMore, hasMoreNewer } = device.state
+  const [held = [], all] = [messages[convoId], storedThread(service, device.account.id, convoId)]
+  const from = hasMore[convoId] ? (held[0]?.ts ?? -Infinity) : -Infinity
+  const to = hasMoreNewer[convoId] ? (held.at(-1)?.ts ?? Infinity) : Infinity
 
   // After an outage only the newest page is asked for again, so an older message may be as it was before.
   const newestPageFrom = all.at(-NEWEST_PAGE_SIZE)?.ts ?? -Infinity

@@ -1,4 +1,4 @@
-// Three friends on five devices go through spells of bad network. After each, every device must equal the service.
+// Three friends with two groups and five devices go through spells of bad network. After each, every device must equal the service.
 import { deepStrictEqual } from 'node:assert'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { createMemoryService } from '../../service/index.ts'
@@ -7,7 +7,15 @@ import { manualClock } from '../../shared/manual-clock.ts'
 import { Device } from './device.ts'
 import { seededDice } from './dice.ts'
 import { dealDeck } from './moves.ts'
-import { checkCounts, checkLists, checkNoneUnanswered, checkSends, checkThread } from './oracle.ts'
+import {
+  checkChanges,
+  checkCounts,
+  checkGroups,
+  checkLists,
+  checkNoneUnanswered,
+  checkSends,
+  checkThread,
+} from './oracle.ts'
 
 const DEVICES_OF = { Ada: 2, Ben: 2, Cy: 1 }
 const SPELLS = 4
@@ -31,10 +39,16 @@ function createWorld(seed: number) {
       service.postMany(account.id, other.id, dice.pick([0, 3, 49, 130]))
     }
   }
+  const ids = people.map(({ account }) => account.id)
+  const [ownerId = '', , keeperId = ''] = ids
+  const [crewId = '', clubId = ''] = ['Crew', 'Club'].map((name) => service.createGroup(ownerId, ids, name).id)
+  for (const groupId of [crewId, clubId]) service.postManyInGroup(ownerId, groupId, dice.pick([0, 3, 49, 130]))
+
   const devices = people.flatMap(({ account, count }) =>
     Array.from({ length: count }, (_, index) => new Device(`${account.displayName} ${index + 1}`, account, around)),
   )
-  const friendsOf = (device: Device) => people.map(({ account }) => account.id).filter((id) => id !== device.account.id)
+  const friendsOf = (device: Device) => ids.filter((id) => id !== device.account.id)
+  const convosOf = (device: Device) => [...friendsOf(device), ...service.groups(device.account.id).map(({ id }) => id)]
 
   /** In steps, since a hello is written only after the host's promises have settled. */
   async function pass(ms: number) {
@@ -46,7 +60,7 @@ function createWorld(seed: number) {
     }
   }
 
-  return { ...around, devices, friendsOf, complaints, pass, story: [] as string[] }
+  return { ...around, devices, friendsOf, convosOf, clubId, keeperId, complaints, pass, story: [] as string[] }
 }
 
 type World = ReturnType<typeof createWorld>
@@ -60,7 +74,8 @@ async function misbehave(world: World) {
     // Faults hide in what follows closely on one device.
     if (dice.chance(0.15)) device = dice.pick(devices)
     const [move, pauseMs] = [dice.pick(deck), dice.pick(pauses)]
-    move.play({ ...world, device, friendId: dice.pick(world.friendsOf(device)) })
+    const [friendId, convoId] = [dice.pick(world.friendsOf(device)), dice.pick(world.convosOf(device))]
+    move.play({ ...world, device, friendId, convoId })
     story.push(`${device.name}: ${move.name}, and ${pauseMs} ms pass`)
     await world.pass(pauseMs)
   }
@@ -81,35 +96,35 @@ async function heal({ devices, dice, pass, story }: World) {
   await pass(ROUND_TRIP_MS)
 }
 
-/** Touches nothing: this is what the people have before them. */
-function checkAsItStands({ devices, service, friendsOf, stored, complaints }: World) {
+/** Checks what the screens would show, without asking the service for anything more. */
+function checkAsItStands({ devices, service, friendsOf, convosOf, stored, complaints }: World) {
   deepStrictEqual(complaints, [], 'the service complained')
   for (const device of devices) {
     checkSends(device, [...stored.values()])
     checkLists(device, service, friendsOf(device))
-    for (const friendId of friendsOf(device)) checkCounts(device, service, friendId)
+    checkGroups(device, service)
+    for (const convoId of convosOf(device)) {
+      checkChanges(device, service, convoId)
+      checkCounts(device, service, convoId)
+    }
     const { openId } = device.client.view
     if (openId) checkThread(device, service, openId)
   }
 }
 
-async function readEverything({ devices, service, friendsOf, pass, story }: World) {
+async function readEverything({ devices, service, convosOf, pass, story }: World) {
   for (const device of devices) {
-    for (const friendId of friendsOf(device)) {
+    for (const convoId of convosOf(device)) {
       story.push(`${device.name} opens a conversation and scrolls to its start`)
-      device.open(friendId)
+      device.open(convoId)
       await pass(ROUND_TRIP_MS)
-      for (let page = 0; page < MAX_PAGES && device.state.hasMoreHistory[friendId]; page++) {
-        device.client.dms.actions.loadOlderHistory(friendId)
+      for (let page = 0; page < MAX_PAGES && device.state.hasMore[convoId]; page++) {
+        device.in(convoId).loadOlder()
         await pass(ROUND_TRIP_MS)
       }
-      const { hasMoreHistory, hasMoreNewerHistory } = device.state
-      deepStrictEqual(
-        [hasMoreHistory[friendId], hasMoreNewerHistory[friendId]],
-        [false, false],
-        'an end is not reached',
-      )
-      checkThread(device, service, friendId)
+      const { hasMore, hasMoreNewer } = device.state
+      deepStrictEqual([hasMore[convoId], hasMoreNewer[convoId]], [false, false], 'an end is not reached')
+      checkThread(device, service, convoId)
     }
   }
 }
@@ -119,7 +134,7 @@ export async function simulate(seed: number): Promise<void> {
   const world = createWorld(seed)
   try {
     await world.pass(ROUND_TRIP_MS)
-    for (const device of world.devices) device.open(world.dice.pick(world.friendsOf(device)))
+    for (const device of world.devices) device.open(world.dice.pick(world.convosOf(device)))
     for (let spell = 0; spell < SPELLS; spell++) {
       await misbehave(world)
       await heal(world)

@@ -4,6 +4,8 @@ import { faintTexts } from './contrast.ts'
 import { inEachTheme } from './look.ts'
 
 const GRAVE: axe.ImpactValue[] = ['serious', 'critical']
+/** Its name must not give its words away. */
+const HIDDEN_SPOILER = /^label-content-name-mismatch: <span class="md-spoiler"/
 
 async function graveViolations(page: Page): Promise<string[]> {
   // Evaluated, since the page's policy refuses a script element.
@@ -14,9 +16,10 @@ async function graveViolations(page: Page): Promise<string[]> {
   return violations
     .filter(({ impact }) => impact && GRAVE.includes(impact))
     .flatMap(({ id, nodes }) => nodes.map(({ html, failureSummary }) => `${id}: ${html}\n${failureSummary}`))
+    .filter((violation) => !HIDDEN_SPOILER.test(violation))
 }
 
-/** What stands in someone's way on the page as it is now, in both themes. */
+/** The accessibility faults of the page as it is now, in both themes. */
 export async function barriersOn(page: Page): Promise<string[]> {
   const found: string[] = []
   // Nothing is to be measured halfway through a fade.
@@ -29,7 +32,7 @@ export async function barriersOn(page: Page): Promise<string[]> {
   return found
 }
 
-/** Collects over a whole test, so that one run tells everything. */
+/** Collects over a whole test, so that one run reports every fault. */
 export function audit() {
   const barriers: string[] = []
   const examine = async (page: Page, screen: string) => {

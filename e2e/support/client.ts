@@ -5,7 +5,7 @@ import { type Browser, chromium, type Page } from 'playwright'
 import type { Desk } from '../../runtime/desk.ts'
 import { PATIENCE_MS } from './expect.ts'
 import { atEnd, tempFolder } from './lifetime.ts'
-import { type Program, type ProgramOptions, runProgram, startProgram, testimonyOf } from './program.ts'
+import { failureLogOf, type Program, type ProgramOptions, runProgram, startProgram } from './program.ts'
 
 const POLL_MS = 10
 
@@ -27,13 +27,13 @@ export class Client {
     this.program = runProgram(options, this.home)
     atEnd(
       () => this.kill(),
-      () => testimonyOf(this.program),
+      () => failureLogOf(this.program),
     )
   }
 
   /** The main window's page. */
   get page(): Page {
-    if (!this.#page) throw new Error('The client has no page: it has quit, or wants `attach()` after a crash')
+    if (!this.#page) throw new Error('The client has no page: it has quit, or needs `attach()` after a crash')
     return this.#page
   }
 
@@ -65,15 +65,15 @@ export class Client {
     return page
   }
 
-  /** As the person would; answers the exit code. */
+  /** Quits as the person would; returns the exit code. */
   async quit(): Promise<number | null> {
     await this.#detach()
-    // The desk refuses when the program is on its way out already.
+    // The desk refuses when the program is already quitting.
     const [code] = await Promise.all([this.program.exited, this.desk.quit().catch(() => {})])
     return code
   }
 
-  /** Like a power cut. Chromium writes localStorage some seconds late, so its last changes are lost. */
+  /** Ends the processes at once. Chromium writes localStorage some seconds late, so its last changes are lost. */
   async kill(): Promise<void> {
     await this.program.kill()
     await this.#detach()
@@ -104,7 +104,7 @@ export class Client {
       if (found) return found
       await sleep(POLL_MS)
     }
-    throw new Error(`The client has no ${what}.\n${testimonyOf(this.program)}`)
+    throw new Error(`The client has no ${what}.\n${failureLogOf(this.program)}`)
   }
 }
 

@@ -1,7 +1,8 @@
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, symlinkSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { chromium, type Page } from 'playwright'
 import type { ColorScheme } from '../../runtime/options.ts'
+import { PICTURES, PUBLIC_ASSETS } from '../../scripts/assets.mjs'
 import { launchOptions } from '../../scripts/chromium.mjs'
 import { ROOT } from '../../scripts/commands.mjs'
 import { BUILD_SETTINGS } from '../../shared/build-settings.ts'
@@ -55,19 +56,21 @@ export async function photograph(page: Page, name: string) {
 
 type OpenSection = (section?: string) => Promise<Page>
 
-/** Builds the UI kit's gallery, and answers how to open a section of it. */
-export async function openKit(): Promise<OpenSection> {
+/** Builds the UI kit's gallery, or another in `e2e/look`, and returns the function that opens a section of it. */
+export async function openKit(gallery = 'kit'): Promise<OpenSection> {
   const { build, preview } = await import('vite')
-  const root = join(ROOT, 'e2e/look/kit')
+  const root = join(ROOT, 'e2e/look', gallery)
   const define = { __BUILD_SETTINGS__: JSON.stringify(BUILD_SETTINGS) }
+  const outDir = tempFolder()
   const config = {
     configFile: false,
     root,
     define,
     logLevel: 'error',
-    build: { outDir: tempFolder(), emptyOutDir: true },
+    build: { outDir, emptyOutDir: true },
   } as const
   await build(config)
+  symlinkSync(join(PUBLIC_ASSETS, PICTURES), join(outDir, PICTURES), 'junction')
   const server = await preview({ ...config, preview: { host: '127.0.0.1', port: 0 } })
   atEnd(() => server.close())
   const browser = await chromium.launch(launchOptions())

@@ -13,7 +13,7 @@ import { testOutFolder } from '../../scripts/local-build.mjs'
 import { httpOriginOf, PRODUCTION_SERVER_URL } from '../../shared/server.ts'
 import { atEnd, tempFolder } from './lifetime.ts'
 
-const TESTIMONY_LINES = 30
+const FAILURE_LOG_LINES = 30
 
 export interface ProgramOptions extends Machine {
   /** The service that the client talks to. */
@@ -34,16 +34,22 @@ export interface Program {
   pid: number
   /** As `Date.now()`. */
   startedAt: number
-  /** Its `record` still answers after the program has quit. */
+  /** Its `record` still works after the program has quit. */
   desk: Desk
+  /** The moves that were played at the desk since `resetDesk`. */
+  playedMoves: Set<keyof Desk>
+  /** Empties `playedMoves`, and the lists of the record that only grow. */
+  resetDesk(): Promise<void>
   /** The exit code, or null when it was killed. */
   exited: Promise<number | null>
   isRunning(): boolean
   /** What it has written to its console. */
   output(): string
-  /** Like a power cut: nothing gets to save. */
+  /** Ends the processes at once, so that nothing can be saved. */
   kill(): Promise<void>
 }
+
+type PlayMove = (name: DeskRequest['name'], args: unknown[]) => Promise<unknown>
 
 function layOutPackage(home: string, kind: 'installed' | 'stray'): string {
   const folder = join(home, 'program')
@@ -55,7 +61,7 @@ function layOutPackage(home: string, kind: 'installed' | 'stray'): string {
   return exe
 }
 
-function connectDesk(child: ChildProcess): Desk {
+function connectDesk(child: ChildProcess): PlayMove {
   const waiting = new Map<number, { name: string; resolve(value: unknown): void; reject(error: Error): void }>()
   let lastId = 0
   let lastRecord: DeskRecord | undefined
@@ -68,7 +74,7 @@ function connectDesk(child: ChildProcess): Desk {
     waiting.clear()
   }
 
-  const play = (name: DeskRequest['name'], args: unknown[]) =>
+  const play: PlayMove = (name, args) =>
     new Promise((resolve, reject) => {
       waiting.set(++lastId, { name, resolve, reject })
       if (!child.connected) return settleWithoutProgram()
@@ -88,9 +94,41 @@ function connectDesk(child: ChildProcess): Desk {
     else call?.resolve(reply.value)
   })
 
-  return new Proxy({} as Desk, {
+  return play
+}
+
+const deskOver = (play: PlayMove) =>
+  new Proxy({} as Desk, {
     get: (_, name: keyof Desk | 'then') => (name === 'then' ? undefined : (...args: unknown[]) => play(name, args)),
   })
+
+/** A desk that can hide what earlier tests did, for a program that several tests share. */
+function resettableDesk(play: PlayMove): Pick<Program, 'desk' | 'playedMoves' | 'resetDesk'> {
+  const wholeRecord = deskOver(play).record
+  const playedMoves = new Set<keyof Desk>()
+  let earlier: DeskRecord | undefined
+
+  async function record(): Promise<DeskRecord> {
+    const whole = await wholeRecord()
+    return {
+      ...whole,
+      everNotified: whole.everNotified.slice(earlier?.everNotified.length),
+      opened: whole.opened.slice(earlier?.opened.length),
+      permissionRequests: whole.permissionRequests.slice(earlier?.permissionRequests.length),
+    }
+  }
+
+  return {
+    playedMoves,
+    desk: deskOver((name, args) => {
+      playedMoves.add(name)
+      return name === 'record' ? record() : play(name, args)
+    }),
+    async resetDesk() {
+      earlier = await wholeRecord()
+      playedMoves.clear()
+    },
+  }
 }
 
 function spawnProgram(options: ProgramOptions, home: string): ChildProcess {
@@ -150,7 +188,7 @@ export function runProgram(options: ProgramOptions, home: string): Program {
   return {
     pid,
     startedAt,
-    desk: connectDesk(child),
+    ...resettableDesk(connectDesk(child)),
     exited,
     isRunning: () => running,
     output: () => Buffer.concat(chunks).toString(),
@@ -161,12 +199,12 @@ export function runProgram(options: ProgramOptions, home: string): Program {
   }
 }
 
-export const testimonyOf = (program: Program) =>
-  `── the console of process ${program.pid} ──\n${program.output().split('\n').slice(-TESTIMONY_LINES).join('\n')}`
+export const failureLogOf = (program: Program) =>
+  `── the console of process ${program.pid} ──\n${program.output().split('\n').slice(-FAILURE_LOG_LINES).join('\n')}`
 
 /** For a start that may open no window, or whose page must be left alone. It doesn't wait for anything. */
 export function startProgram(options: ProgramOptions = {}): Program {
   const program = runProgram(options, options.home ?? tempFolder())
-  atEnd(program.kill, () => testimonyOf(program))
+  atEnd(program.kill, () => failureLogOf(program))
   return program
 }

@@ -1,13 +1,14 @@
 import { afterAll, beforeEach } from 'vitest'
-import { openScope, testimonies } from './lifetime.ts'
+import { endFile, failureLogs, openScope } from './lifetime.ts'
 import { healServices } from './service.ts'
 
-afterAll(openScope())
+afterAll(endFile)
 
 beforeEach(({ task }) => {
   const closeScope = openScope()
   return () => {
-    if (task.result?.state === 'fail') for (const testimony of testimonies()) console.error(testimony)
-    return closeScope().finally(healServices)
+    const failed = task.result?.state === 'fail'
+    if (failed) for (const failureLog of failureLogs()) console.error(failureLog)
+    return closeScope({ failed }).finally(healServices)
   }
 })

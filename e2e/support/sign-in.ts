@@ -41,7 +41,7 @@ export async function signIn(page: Page, account: TestAccount) {
   if (await welcome(page).isVisible()) await closeWelcome(page)
 }
 
-/** From the sign-in screen and back to it. Answers the new account; mail may be waiting for it. */
+/** From the sign-in screen and back to it. Returns the new account; mail may be waiting for it. */
 export async function signUp(page: Page, service: Service, displayName: string): Promise<TestAccount> {
   const email = `${displayName.replace(/\W/g, '').toLowerCase()}@example.com`
   const password = `password of ${displayName}`
@@ -72,14 +72,14 @@ export async function startSignedIn(service: Service, account: TestAccount, opti
   return client
 }
 
-/** Ada at the sign-in screen, on a service of her own. */
+/** Ada at the sign-in screen, in a client started for this test. */
 export async function adaSignedOut(options?: ClientOptions) {
   const service = await startService()
   const client = await startClient({ service, ...options })
   return { service, client, page: client.page, ada: service.createAccount('Ada') }
 }
 
-/** Ada at her home, on a service of her own. */
+/** Ada at her home, in a client started for this test. */
 export async function adaSignedIn() {
   const service = await startService()
   const ada = service.createAccount('Ada')

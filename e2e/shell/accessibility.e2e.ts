@@ -1,0 +1,51 @@
+import type { Page } from 'playwright'
+import { test } from 'vitest'
+import { composer, composerFrame, expect } from '../support/index.ts'
+import { mirelWithFriends, openIlvo } from '../support/scenes.ts'
+
+const ROW_TOOLS = ['Reply to this message', 'Add reaction', 'Pin message', 'More actions']
+const HOME_STOPS = [
+  ...['Formatting', 'Emoji'],
+  ...['Minimize', 'Maximize', 'Close'],
+  ...['Sidebar', 'Direct Messages'],
+  ...['Friends', 'Ilvo', 'Saskia', 'Mirel', 'Resize sidebar'],
+  ...['Search this conversation', 'Mute notifications for Ilvo', 'Pinned messages'],
+  ...['Close conversation', 'the last row', 'You', ...ROW_TOOLS, 'Message Ilvo'],
+]
+
+/** Runs in the page: the focused control's name, and whether a ring shows on it or on the box around the composer. */
+function focusedStop(composerFrame: Element) {
+  const control = document.activeElement
+  if (!(control instanceof HTMLElement) || control === document.body) return null
+  const ringed = control.ariaLabel === 'Message Ilvo' ? composerFrame : control
+  const { outlineStyle, outlineWidth } = getComputedStyle(ringed)
+  const name = control.ariaLabel ?? (control.querySelector('.name, .grow, b') ?? control).textContent
+  return {
+    name: control.matches('article') ? 'the last row' : name,
+    shown: control.checkVisibility({ opacityProperty: true }) && outlineStyle !== 'none' && outlineWidth === '2px',
+  }
+}
+
+/** Once round with Tab from the composer, which has the focus in a conversation just opened. */
+async function tabStops(page: Page) {
+  const stops = []
+  do {
+    await page.keyboard.press('Tab')
+    stops.push(await composerFrame(page).evaluate(focusedStop))
+  } while (stops.length < 60 && stops.at(-1)?.name !== 'Message Ilvo')
+  return stops.filter((stop) => stop !== null)
+}
+
+test.each(['none', 'active'] as const)(
+  'Tab walks the home, ring in sight (forced colours: %s)',
+  async (forcedColors) => {
+    const { page } = await mirelWithFriends()
+    await page.emulateMedia({ forcedColors })
+    await openIlvo(page)
+    await expect(composer(page)).toBeFocused()
+
+    const stops = await tabStops(page)
+    expect(stops.filter(({ shown }) => !shown)).toEqual([])
+    expect(stops.map(({ name }) => name)).toEqual(HOME_STOPS)
+  },
+)
