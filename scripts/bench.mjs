@@ -1,4 +1,4 @@
-// npm run bench -- [file]: prints figures to hold against the budgets.
+// npm run bench -- [file]: prints figures to compare with the budgets.
 import { main } from './commands.mjs'
 import { suiteCommand } from './suites.mjs'
 

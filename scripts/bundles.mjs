@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { ensureAssets, PICTURES, placePictures } from './assets.mjs'
 import { Failure, ROOT, run, tool } from './commands.mjs'
 import { aloneIn } from './folder-lock.mjs'
 
@@ -11,6 +12,7 @@ const BUNDLES = {
     // Vite's lock refuses any second build of the project, wherever it writes; ours is for each folder, and waits.
     command: () => [...tool('vite'), 'build', '--logLevel', 'warn', '--bypass-lock'],
     reads: ['src', 'popout', 'resources', 'shared', 'bridge', 'index.html', 'vite.config.ts'],
+    prepare: emptyButForPictures,
   },
   // With the bridge script and the local service.
   main: {
@@ -23,6 +25,12 @@ const BUNDLES = {
   },
 }
 
+/** Thousands of pictures are too many to copy with every build. */
+function emptyButForPictures(folder) {
+  placePictures(folder)
+  for (const name of readdirSync(folder)) if (name !== PICTURES) rmSync(join(folder, name), { recursive: true })
+}
+
 function filesOf(path) {
   const stats = statSync(path, { throwIfNoEntry: false })
   if (!stats || /\.test\.tsx?$/.test(path)) return []
@@ -32,7 +40,7 @@ function filesOf(path) {
 
 /** A stamp in the bundle's folder remembers what it was made from. */
 async function buildBundle(name, out, settings) {
-  const { command, reads } = BUNDLES[name]
+  const { command, reads, prepare } = BUNDLES[name]
   const files = [...EVERY_BUNDLE_READS, ...reads].flatMap((path) => filesOf(join(ROOT, path)))
   const stamp = createHash('sha256')
     .update(JSON.stringify([settings, files]))
@@ -41,6 +49,7 @@ async function buildBundle(name, out, settings) {
   if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) return
 
   rmSync(stampFile, { force: true })
+  prepare?.(join(out, name))
   const env = { PALVORIN_OUT: out, PALVORIN_BUILD_SETTINGS: JSON.stringify(settings), NODE_ENV: 'production' }
   const { ok, output } = await run(command(), { env, quiet: true })
   if (!ok) throw new Failure(`The ${name} bundle couldn't be built:\n${output}`)
@@ -48,8 +57,9 @@ async function buildBundle(name, out, settings) {
   writeFileSync(stampFile, stamp)
 }
 
-/** Builds what changed. What PALVORIN_BUILD_SETTINGS says holds over `settings`. */
+/** Builds what changed. PALVORIN_BUILD_SETTINGS overrides `settings`. */
 export async function build(out, settings = {}) {
+  await ensureAssets()
   const chosen = { ...settings, ...JSON.parse(process.env.PALVORIN_BUILD_SETTINGS ?? '{}') }
   const buildAll = () => Promise.allSettled(Object.keys(BUNDLES).map((name) => buildBundle(name, out, chosen)))
   const results = await aloneIn(out, buildAll)

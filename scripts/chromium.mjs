@@ -6,7 +6,7 @@ const WITH_WINDOWS = ['chromium', 'chromium-browser', 'google-chrome', 'google-c
 /** Starts faster and takes less memory, but can't show a window. */
 const HEADLESS_SHELL = 'chromium-headless-shell'
 
-/** Debian's commands are wrappers that add switches of their own, so what stands behind them comes first. */
+/** Debian's commands are wrappers that add switches of their own, so the real binaries come first. */
 const FOLDERS = ['/usr/lib/chromium', ...(process.env.PATH ?? '').split(delimiter)]
 
 const isRoot = process.getuid?.() === 0

@@ -6,7 +6,7 @@ import { fileURLToPath } from 'node:url'
 
 export const ROOT = resolve(fileURLToPath(import.meta.url), '../..')
 
-/** A failure that its message says everything about. */
+/** An expected failure: its message is shown without a stack. */
 export class Failure extends Error {}
 
 /** Runs a script's work; a `Failure` ends it with its message and no stack. */

@@ -24,5 +24,5 @@ export const TEST_SETTINGS = { ...LOCAL_SETTINGS, stunUrls: [] }
 
 /** Where `npm run build` and `npm start` build to. */
 export const outFolder = () => resolve(ROOT, process.env.PALVORIN_OUT ?? 'out')
-/** Apart from it, so that a test run doesn't pull the files from under an open client. */
+/** A separate folder, so that a test run doesn't replace the files of a running client. */
 export const testOutFolder = () => resolve(ROOT, process.env.PALVORIN_OUT ?? join(LOCAL_DATA, 'test-build'))

@@ -44,7 +44,7 @@ const isServiceUp = () =>
 
 const isRunning = (child) => child.exitCode === null && child.signalCode === null
 
-/** Answers the service's process when it is ours to end. */
+/** Returns the service's process if this script started it. */
 async function ensureService() {
   if (await isServiceUp()) return void console.log(`Using the local service that already runs on ${LOCAL_URL}`)
   const args = [join(out, 'service/service.mjs'), '--port', String(LOCAL_PORT), '--data', join(LOCAL_DATA, 'service')]

@@ -7,7 +7,7 @@ import { run, tool } from './commands.mjs'
 import { TEST_SETTINGS, testOutFolder } from './local-build.mjs'
 import { ensurePackages } from './packages.mjs'
 
-export const ensureEquipment = () => Promise.all([ensurePackages(), ensureChromium({ headless: true })])
+export const ensureTestTools = () => Promise.all([ensurePackages(), ensureChromium({ headless: true })])
 
 export const buildForTests = () => build(testOutFolder(), TEST_SETTINGS)
 
@@ -20,7 +20,7 @@ function countResults(reportFile, ok) {
   return { passed: numPassedTests, failed: Math.max(numFailedTests + brokenFiles.length, ok ? 0 : 1) }
 }
 
-/** Whatever the run puts into the temporary folder goes with it, also after Ctrl-C. */
+/** The run's temporary files are deleted afterwards, also after Ctrl-C. */
 export async function runVitest(args) {
   const scratch = mkdtempSync(join(tmpdir(), 'palvorin-'))
   const clean = () => rmSync(scratch, { recursive: true, force: true, maxRetries: 10 })
@@ -46,7 +46,7 @@ export const runClients = (suite, args = []) =>
 
 /** The whole of a command that runs one such suite. */
 export async function suiteCommand(suite) {
-  await ensureEquipment()
+  await ensureTestTools()
   await buildForTests()
   const { failed } = await runClients(suite, process.argv.slice(2))
   if (failed > 0) process.exitCode = 1

@@ -1,6 +1,6 @@
 // npm test: lint, types, unit tests, build, and the tests with whole clients.
 import { main, run, tool } from './commands.mjs'
-import { buildForTests, ensureEquipment, runClients, runVitest } from './suites.mjs'
+import { buildForTests, ensureTestTools, runClients, runVitest } from './suites.mjs'
 
 /** A check is no test: it adds to the sum only by failing. */
 function report(name, { ok, output }) {
@@ -15,7 +15,7 @@ const tryBuild = () =>
   )
 
 await main(async () => {
-  await ensureEquipment()
+  await ensureTestTools()
   const [lint, types, built] = await Promise.all([
     run([...tool('@biomejs/biome', 'biome'), 'check', '--error-on-warnings', '.'], { quiet: true }),
     run([...tool('typescript', 'tsc'), '-b'], { quiet: true }),

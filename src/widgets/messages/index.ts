@@ -1,7 +1,25 @@
+export { MenuConfirm } from './actions/MenuConfirm.tsx'
+export { authorLabel, needsBotMark } from './authors.ts'
+export { LinkMenuProvider } from './content/LinkMenuProvider.tsx'
+export { MessageContent } from './content/MessageContent.tsx'
 export * from './dropped-attachments.ts'
-export { LinkMenuProvider } from './link-menu.ts'
+export { HeaderSubline } from './HeaderSubline.tsx'
 export { MessageBubble } from './MessageBubble.tsx'
-export { type PendingBubble, pendingBubbles, pendingNonceOf, pendingRowStatus } from './pending-rows.ts'
+export {
+  PENDING_ID_PREFIX,
+  type PendingActions,
+  type PendingBubble,
+  pendingBubbles,
+  pendingIdFor,
+  pendingNonceOf,
+  pendingRowProps,
+  pendingRowStatus,
+  pendingRowTs,
+  usePendingActions,
+  WAITING_FOR_CONNECTION,
+} from './pending-rows.ts'
+export { isEditable } from './row/facts.ts'
+export { SeenByRow } from './SeenByRow.tsx'
+export { ThreadScrollHoldContext } from './scroll-hold.ts'
 export { snippetOf } from './snippet.ts'
-export type { MessageSender, RowActions, ThreadAuthor } from './types.ts'
-export { isEditable } from './use-row-edit.ts'
+export type * from './types.ts'

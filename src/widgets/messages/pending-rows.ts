@@ -1,15 +1,24 @@
+import { useMemo } from 'react'
 import type { ChatMessage } from '../../../shared/frames/index.ts'
-import { type PendingList, pendingSendRetryable } from '../../ground/chat/pending.ts'
+import { type PendingDm, type PendingList, pendingSendRetryable } from '../../ground/chat/pending.ts'
+import { ATTACHMENT_PREVIEW } from '../../ground/chat/previews.ts'
 import { dmFailureLabel } from '../../ground/chat/send-failures.ts'
-import { snippetOf } from './snippet.ts'
+import type { PendingRow } from './types.ts'
 
 /** No id of the server's holds a colon. */
-const PENDING_ID_PREFIX = 'pending:'
+export const PENDING_ID_PREFIX = 'pending:'
+
+const SENDING_SLOW = 'Sending… (slow connection)'
+export const WAITING_FOR_CONNECTION = 'Waiting for connection…'
+
+export const pendingIdFor = (nonce: string): string => PENDING_ID_PREFIX + nonce
 
 export const pendingNonceOf = (rowId: string): string | null =>
   rowId.startsWith(PENDING_ID_PREFIX) ? rowId.slice(PENDING_ID_PREFIX.length) : null
 
+/** A queued send names its reason `failed`, a bubble `failure`. */
 interface SendState {
+  failed?: string
   failure?: string
   sentId?: string
   slow?: boolean
@@ -17,35 +26,84 @@ interface SendState {
 
 export type PendingStatus = 'sending' | 'sent' | 'failed'
 
-export function pendingRowStatus({ failure, sentId }: SendState): PendingStatus {
+export function pendingRowStatus({ failed, failure = failed, sentId }: SendState): PendingStatus {
   if (sentId !== undefined) return 'sent'
   return failure ? 'failed' : 'sending'
 }
 
-export function pendingRowLabel(send: SendState, waitingForConnection = false): string {
+export function pendingRowLabel(send: SendState): string {
   const status = pendingRowStatus(send)
   if (status === 'sent') return 'Sent'
-  if (status === 'failed') return dmFailureLabel(send.failure)
-  if (waitingForConnection) return 'Waiting for connection…'
-  return send.slow ? 'Sending… (slow connection)' : 'Sending…'
+  if (status === 'failed') return dmFailureLabel(send.failure ?? send.failed)
+  return send.slow ? SENDING_SLOW : 'Sending…'
 }
 
-export interface PendingBubble extends SendState {
-  m: ChatMessage
+export const pendingLabelWhileWaiting = (status: PendingStatus, label: string, waiting = false): string =>
+  waiting && status === 'sending' ? WAITING_FOR_CONNECTION : label
+
+/** This machine's clock may run behind the server's, so a waiting send is never dated before the newest message. */
+export const pendingRowTs = (queuedAt: number, newestTs?: number | null): number =>
+  typeof newestTs === 'number' ? Math.max(queuedAt, newestTs + 1) : queuedAt
+
+export interface PendingBubble {
+  m: ChatMessage & { replyToId?: string }
+  failure?: string
+  sentId?: string
+  slow?: boolean
   canRetry: boolean
 }
 
-/** This machine's clock may run behind the server's, so a waiting send is never dated before the newest message. */
-export const pendingBubbles = (sends: PendingList, selfId: string, newestTs: number, now: number): PendingBubble[] =>
-  sends.map((send) => ({
-    m: {
-      id: PENDING_ID_PREFIX + send.nonce,
-      fromUserId: selfId,
-      body: send.extra?.attachments?.length ? snippetOf(send.body) : send.body,
-      ts: Math.max(send.queuedAt, newestTs + 1),
-    },
-    failure: send.failed,
+/** So that one more send redraws none of the rows that already wait. */
+const lastBubbles = new WeakMap<PendingDm, PendingBubble>()
+
+function bubbleOf(send: PendingDm, selfId: string, ts: number, canRetry: boolean): PendingBubble {
+  const last = lastBubbles.get(send)
+  if (last?.m.ts === ts && last.canRetry === canRetry) return last
+
+  const { attachments, mentions, replyToId } = send.extra ?? {}
+  const body = send.body.trim() || (attachments?.length ? ATTACHMENT_PREVIEW : send.body)
+  const bubble = {
+    m: { id: pendingIdFor(send.nonce), fromUserId: selfId, body, ts, replyToId, mentions },
+    failure: pendingRowStatus(send) === 'failed' ? send.failed : undefined,
     sentId: send.sentId,
     slow: send.slow,
-    canRetry: pendingSendRetryable(send, now),
-  }))
+    canRetry,
+  }
+  lastBubbles.set(send, bubble)
+  return bubble
+}
+
+export const pendingBubbles = (sends: PendingList, selfId: string, newestTs?: number | null, now = Date.now()) =>
+  sends.map((send) => bubbleOf(send, selfId, pendingRowTs(send.queuedAt, newestTs), pendingSendRetryable(send, now)))
+
+type ById = (id: string) => void
+
+export interface PendingActions {
+  retry?: ById
+  discard?: ById
+}
+
+const byRowId = (act?: ById): ById | undefined =>
+  act &&
+  ((rowId) => {
+    const nonce = pendingNonceOf(rowId)
+    if (nonce !== null) act(nonce)
+  })
+
+/** Turns the host's callbacks, which take a nonce, into a row's, which take its id. */
+export const usePendingActions = (onRetry?: ById, onDiscard?: ById): PendingActions =>
+  useMemo(() => ({ retry: byRowId(onRetry), discard: byRowId(onDiscard) }), [onRetry, onDiscard])
+
+export const pendingRowProps = (
+  { failure, sentId, slow, canRetry }: Omit<PendingBubble, 'm'>,
+  { retry, discard }: PendingActions,
+  waitingForConnection = false,
+): PendingRow => ({
+  pending: true,
+  failure,
+  sentId,
+  slowSend: slow,
+  waitingForConnection,
+  onRetryFailed: canRetry ? retry : undefined,
+  onDiscardFailed: failure ? discard : undefined,
+})

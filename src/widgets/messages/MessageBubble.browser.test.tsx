@@ -1,0 +1,134 @@
+import '../../ground/design/index.css'
+import { act, render, screen, waitFor } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { goBack } from '../../ground/ui/overlay/index.ts'
+import { MessageBubble } from './MessageBubble.tsx'
+import { rowProps } from './test-rows.ts'
+import type { MessageBubbleProps } from './types.ts'
+
+const MINE = { fromUserId: 'me' }
+const button = (name: string) => screen.getByRole('button', { name })
+const row = (words: string) => screen.getByRole('article', { name: new RegExp(words) })
+const field = () => screen.getByRole('textbox', { name: 'Edit your message' })
+const expectFocus = (find: () => Element) => waitFor(() => expect(document.activeElement).toBe(find()))
+
+const List = ({ rows }: { rows: MessageBubbleProps[] }) => (
+  <div className="group-messages" style={{ padding: '40px 0 400px' }}>
+    {rows.map((props) => (
+      <MessageBubble key={props.m.id} {...props} />
+    ))}
+  </div>
+)
+
+async function openMenu() {
+  act(() => screen.getByRole('article').focus())
+  await userEvent.click(button('More actions'))
+}
+
+async function startEditing() {
+  await userEvent.hover(screen.getByRole('article'))
+  await openMenu()
+  await userEvent.click(screen.getByRole('menuitem', { name: 'Edit message' }))
+}
+
+test('by keyboard: one Tab stop, arrows between rows, and a deleted row leaves the focus on a neighbour', async () => {
+  const rows = ['one', 'two', 'three'].map((body) => rowProps({ ...MINE, body }))
+  const { rerender } = render(<List rows={rows} />)
+  expect(screen.queryByRole('button')).toBeNull()
+
+  await userEvent.keyboard('{Tab}')
+  await expectFocus(() => row('three'))
+  await userEvent.keyboard('{ArrowUp}{Tab}{Tab}{Tab}{Tab}{Enter}')
+  await expectFocus(() => screen.getByRole('menuitemcheckbox', { name: 'React with 👍' }))
+  await userEvent.keyboard('{End}{Enter}')
+  await expectFocus(() => button('Cancel'))
+  await userEvent.keyboard('{Tab}{Enter}')
+  expect(rows[1]?.onDelete).toHaveBeenCalledOnce()
+
+  rerender(<List rows={rows.toSpliced(1, 1)} />)
+  await expectFocus(() => row('three'))
+})
+
+test('Escape takes back the question of a ban, and leaves the focus on its entry', async () => {
+  const onBanAuthor = vi.fn()
+  render(<List rows={[rowProps({}, { canModerate: true, onBanAuthor })]} />)
+  await userEvent.hover(row('Hello'))
+  await openMenu()
+  await userEvent.click(screen.getByRole('menuitem', { name: 'Ban from community' }))
+  await userEvent.keyboard('{Escape}')
+  await expectFocus(() => screen.getByRole('menuitem', { name: 'Ban from community' }))
+  await userEvent.keyboard('{Enter}{Tab}{Enter}')
+  expect(onBanAuthor).toHaveBeenCalledExactlyOnceWith('ada')
+})
+
+test('the strip moves to the chip, turns into the picker and back, and Space takes a reaction back', async () => {
+  const props = rowProps({ reactions: [{ emoji: '😢', userId: 'me' }] })
+  render(<List rows={[props]} />)
+  await userEvent.hover(row('Hello'))
+  const smileys = screen.getAllByRole('button', { name: 'Add reaction' })
+  for (const smiley of smileys.toReversed()) await userEvent.click(smiley)
+  expect(smileys.map((smiley) => smiley.ariaExpanded)).toEqual(['true', 'false'])
+
+  await userEvent.click(button('More emoji'))
+  await waitFor(() => expect(document.activeElement?.localName).toBe('input'), { timeout: 20_000 })
+  act(() => goBack('keyboard'))
+  await expectFocus(() => button('More emoji'))
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}{ }')
+  expect(props.onReact).toHaveBeenCalledExactlyOnceWith(props.m.id, '😢', false)
+  expect(screen.queryByRole('dialog')).toBeNull()
+})
+
+test('an unchanged edit sends nothing, also when it has a mention', async () => {
+  const props = rowProps({ ...MINE, body: 'Hi @Ada', mentions: [{ userId: 'ada', name: 'Ada' }] })
+  render(<List rows={[props]} />)
+  await startEditing()
+  await expectFocus(field)
+  await userEvent.keyboard('{Enter}')
+  expect(screen.queryByRole('textbox')).toBeNull()
+  expect(props.onEdit).not.toHaveBeenCalled()
+})
+
+test('a long message is edited from its full text and that text’s version', async () => {
+  const props = rowProps({ ...MINE, body: 'It begins', fullLen: 3000, editedAt: 3 })
+  const { rerender } = render(<List rows={[props]} />)
+  await startEditing()
+  expect(props.onLoadFull).toHaveBeenCalledWith(props.m.id, 3)
+  await userEvent.keyboard('{Escape}')
+  expect(screen.queryByText('Loading the rest…')).toBeNull()
+
+  await startEditing()
+  rerender(<List rows={[{ ...props, fullStatus: 'ready', fullText: 'It begins and ends', fullVersion: 5 }]} />)
+  await expectFocus(field)
+  await userEvent.keyboard('!{Enter}')
+  expect(props.onEdit).toHaveBeenCalledExactlyOnceWith(props.m.id, 'It begins and ends!', [], 5)
+})
+
+test('the words of a refused edit outlive their row, for their own account only', async () => {
+  const props = rowProps({ ...MINE, body: 'at six' })
+  const { rerender } = render(<List rows={[props]} />)
+  const remount = (next: MessageBubbleProps) => {
+    rerender(<List rows={[]} />)
+    rerender(<List rows={[next]} />)
+  }
+  await startEditing()
+  await expectFocus(field)
+  await userEvent.keyboard(' sharp{Enter}')
+
+  const changed = { ...props, m: { ...props.m, body: 'at seven', editedAt: 9 } }
+  remount({ ...changed, selfId: 'other', editRejected: 'stale' })
+  expect(props.onClearEditRejection).toHaveBeenCalledWith(props.m.id)
+  expect(screen.queryByRole('textbox')).toBeNull()
+
+  remount({ ...changed, editRejected: 'stale' })
+  await expectFocus(field)
+  await userEvent.keyboard('!')
+  remount(changed)
+  expect(screen.getByRole('alert').textContent).toContain('edited somewhere else')
+  await expectFocus(field)
+  await userEvent.keyboard('{Enter}')
+  expect(props.onEdit).toHaveBeenLastCalledWith(props.m.id, 'at six sharp!', [], 9)
+
+  remount(changed)
+  expect(screen.queryByRole('textbox')).toBeNull()
+})

@@ -1,0 +1,56 @@
+import type { Root } from 'mdast'
+import type { ReactElement } from 'react'
+import Markdown, { type Options } from 'react-markdown'
+import type { PluggableList, Processor } from 'unified'
+import { remarkTwemoji } from '../../../../shared/emoji/remark-twemoji.ts'
+import { type BodyOptions, remarkHalvesk, remarkMention } from '../../../../shared/markup/dialect.ts'
+import { urlTransform } from '../../../../shared/markup/links.ts'
+import { createRecent, treeOf } from '../../../domains/markup/index.ts'
+import { CodeBlock } from './CodeBlock.tsx'
+import { rehypeFlow, remarkParagraphs } from './flow.ts'
+import type { Highlighter } from './highlighter.ts'
+import { SafeLink } from './SafeLink.tsx'
+import { Span } from './Span.tsx'
+import { affordable } from './weight.ts'
+
+const ALLOWED = 'p br strong em del u code pre span blockquote ul ol li a h1 h2 h3 hr'.split(' ')
+
+const SETTINGS = {
+  allowedElements: ALLOWED,
+  unwrapDisallowed: true,
+  urlTransform,
+  components: { a: SafeLink, pre: CodeBlock, span: Span },
+  // Footnotes become a numbered list, without a heading or a way back.
+  remarkRehypeOptions: { footnoteLabelTagName: 'header', footnoteLabel: '\n', footnoteBackContent: () => [] },
+} satisfies Options
+
+/** Some thousand ordinary messages. */
+const KEPT_BODY_CHARS = 200_000
+const drawings = createRecent<ReactElement | null>(KEPT_BODY_CHARS)
+
+/** Gives the renderer a finished tree in place of its own parser. */
+function remarkGivenTree(this: Processor, given: () => Root) {
+  this.parser = given
+}
+
+function draw(body: string, options: BodyOptions, highlighter: Highlighter | undefined) {
+  const tree = treeOf(body)
+  const may = tree && affordable(tree, body, options.mentions)
+  if (!tree || !may?.markup) return null
+  const remarkPlugins: PluggableList = [
+    [remarkGivenTree, () => tree],
+    remarkHalvesk,
+    [remarkMention, options],
+    ...(may.emojiPictures ? [remarkTwemoji] : []),
+    remarkParagraphs,
+  ]
+  const rehypePlugins = [rehypeFlow, ...(highlighter && may.colours ? [() => highlighter] : [])]
+  return Markdown({ ...SETTINGS, remarkPlugins, rehypePlugins, children: body })
+}
+
+/** The elements of a body, kept for the next row that shows it. Null when it must be shown as it was written. */
+export function drawMarkdown(body: string, { mentions = [], selfId }: BodyOptions, highlighter?: Highlighter) {
+  const key = JSON.stringify([Boolean(highlighter), mentions.length > 0 && [mentions, selfId]]) + body
+  const kept = drawings.get(key)
+  return kept === undefined ? drawings.set(key, draw(body, { mentions, selfId }, highlighter)) : kept
+}

@@ -1,0 +1,85 @@
+import { useEffect, useState } from 'react'
+import type { MentionEntry } from '../../../../shared/frames/index.ts'
+import { findMentionSpans, sameMentions } from '../../../../shared/markup/mentions.ts'
+import { useStable } from '../../../ground/state/latest.ts'
+import type { MessageBubbleProps } from '../types.ts'
+import { lastSubmitOf } from './last-submits.ts'
+
+/** Where one edit starts from. */
+export interface Seed {
+  text: string
+  mentions: MentionEntry[]
+  /** The version that the text belongs to: an edit made elsewhere since then must not be overwritten unseen. */
+  base: number
+  /** The text is that of a refused edit, and this is the reason. */
+  refusal?: string
+}
+
+export type RowEdit = ReturnType<typeof useRowEdit>
+
+function differs(seed: Seed, body: string, mentions: MentionEntry[]): boolean {
+  if (seed.refusal !== undefined || body !== seed.text) return true
+  const seeded = findMentionSpans(seed.text, seed.mentions).map(({ entry }) => entry)
+  return !sameMentions(mentions, seeded)
+}
+
+/** A row's edit mode. It opens again, with the same words, when the server refuses them. */
+export function useRowEdit(props: MessageBubbleProps) {
+  const { m, editRejected } = props
+  const [ownMode, setOwnMode] = useState(false)
+  const [reopenings, setReopenings] = useState(0)
+  const lastSubmit = lastSubmitOf(props.selfId, m.id)
+
+  function setMode(editing: boolean) {
+    setOwnMode(editing)
+    props.onEditingChange?.(m.id, editing)
+  }
+
+  const reopenIfRefused = useStable(() => {
+    if (lastSubmit.get()?.refusal === undefined) return
+    setReopenings((count) => count + 1)
+    setMode(true)
+  })
+  const takeRefusal = useStable((refusal: string) => {
+    props.onClearEditRejection?.(m.id)
+    lastSubmit.change({ refusal })
+    reopenIfRefused()
+  })
+  useEffect(() => reopenIfRefused(), [reopenIfRefused])
+  useEffect(() => {
+    if (editRejected !== undefined) takeRefusal(editRejected)
+  }, [editRejected, takeRefusal])
+
+  function close() {
+    lastSubmit.change({ refusal: undefined })
+    setMode(false)
+  }
+
+  return {
+    editing: props.editing ?? ownMode,
+    /** Changes when an open box must start anew. */
+    reopenings,
+    open: () => setMode(true),
+    close,
+    /** Null while the full text of a long message is missing. */
+    seed(): Seed | null {
+      const base = m.editedAt ?? 0
+      const last = lastSubmit.get()
+      if (last?.refusal !== undefined) return { ...last, base }
+      const { mentions = [] } = m
+      if (m.fullLen === undefined) return { text: m.body, mentions, base }
+      const { fullText, fullVersion } = props
+      return typeof fullText === 'string' ? { text: fullText, mentions, base: fullVersion ?? base } : null
+    },
+    /** What is typed into a refused edit outlives the row as well. */
+    keepRefused: (text: string) => lastSubmit.change({ text }),
+    save(seed: Seed, text: string, mentions: MentionEntry[] = []) {
+      const body = text.trim()
+      close()
+      if (!body || !differs(seed, body, mentions)) return
+      // A secret thread reports its refusals itself, and its words stay within it.
+      if (!m.secret) lastSubmit.set({ text, mentions })
+      props.onEdit(m.id, body, mentions, seed.base)
+    },
+  }
+}
