@@ -1,2 +1,3 @@
-export { accountDraftKey, useDraft } from './drafts.ts'
-export { claimLegacyDrafts } from './legacy-drafts.ts'
+export { accountDraftKey, claimLegacyDrafts, secretDraftKey } from './keys.ts'
+export { readDraft, restoreIntoDraft, writeDraft } from './store.ts'
+export { useDraft } from './use-draft.ts'

@@ -19,8 +19,8 @@ export function createTypingSignal(clock: Clock, report: (isTyping: boolean) => 
     if (!text.trim()) return stop()
     cancelIdle?.()
     cancelIdle = clock.after(TYPING_IDLE_MS, stop)
-    if (reportedAt !== null && clock.now() - reportedAt < REPEAT_AFTER_MS) return
-    reportedAt = clock.now()
+    if (reportedAt !== null && clock.monotonic() - reportedAt < REPEAT_AFTER_MS) return
+    reportedAt = clock.monotonic()
     report(true)
   }
 

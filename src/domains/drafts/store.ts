@@ -1,0 +1,42 @@
+// What is written in a conversation and not yet sent. Every function takes a draft's key, without the storage prefix.
+import { MAX_LONG_TEXT_LEN } from '../../../shared/limits.ts'
+import { DRAFT_KEY_PREFIX, readText, writeText } from '../../ground/prefs/index.ts'
+
+const DRAFT_PERSIST_MAX = MAX_LONG_TEXT_LEN
+
+/** Secret drafts, and those that storage can't take. An entry here wins over storage. */
+const memoryDrafts = new Map<string, string>()
+const draftListeners = new Map<string, Set<() => void>>()
+
+export const readDraft = (key: string, persist = true): string =>
+  memoryDrafts.get(key) ?? (persist ? readText(DRAFT_KEY_PREFIX + key) : null) ?? ''
+
+/** Returns whether the text was stored. If not, the older version is removed, so that it can't return after a restart. */
+function store(key: string, text: string): boolean {
+  if (text && text.length <= DRAFT_PERSIST_MAX && writeText(DRAFT_KEY_PREFIX + key, text)) return true
+  writeText(DRAFT_KEY_PREFIX + key, null)
+  return false
+}
+
+/** The empty text clears the draft. Without `persist`, storage is never touched. */
+export function writeDraft(key: string, text: string, persist = true): void {
+  const isStored = persist && store(key, text)
+  if (isStored || !text) memoryDrafts.delete(key)
+  else memoryDrafts.set(key, text)
+  for (const listener of [...(draftListeners.get(key) ?? [])]) listener()
+}
+
+/** Puts back a text that couldn't be sent, after whatever was written since. */
+export function restoreIntoDraft(key: string, text: string, persist = true): void {
+  const current = readDraft(key, persist)
+  writeDraft(key, current.trim() ? `${current}\n${text}` : text, persist)
+}
+
+export function watchDraft(key: string, listener: () => void): () => void {
+  const listeners = draftListeners.get(key) ?? new Set()
+  draftListeners.set(key, listeners.add(listener))
+  return () => {
+    listeners.delete(listener)
+    if (listeners.size === 0) draftListeners.delete(key)
+  }
+}

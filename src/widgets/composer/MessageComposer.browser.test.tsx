@@ -1,0 +1,177 @@
+import '../../ground/design/index.css'
+import { render, screen } from '@testing-library/react'
+import { StrictMode, useState } from 'react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { cdp, page, userEvent } from 'vitest/browser'
+import type { InvokeOutcome } from '../../domains/commands/index.ts'
+import { MessageComposer, type MessageComposerProps } from './index.ts'
+import { TEST_ENTRIES } from './test-commands.ts'
+
+const BEA = { userId: 'bea', name: 'Bea' }
+const BOT = { userId: 'bea', name: 'Beacon', kind: 'bot' } as const
+
+beforeEach(() => localStorage.clear())
+
+async function open(props: Partial<MessageComposerProps> = {}, outcome: InvokeOutcome = 'accepted') {
+  const host = { text: '', sent: vi.fn(), onOpen: vi.fn(), invoked: vi.fn() }
+  // biome-ignore lint/correctness/noComponentHookFactories: made once for each test
+  function Host() {
+    const [text, setText] = useState(props.value ?? '')
+    host.text = text
+    return (
+      <div style={{ paddingTop: 400 }}>
+        <MessageComposer
+          autoFocus
+          mentionCandidates={[BEA, BOT]}
+          {...props}
+          value={text}
+          onChange={setText}
+          onSubmit={(extra) => {
+            host.sent(text, extra)
+            setText('')
+          }}
+          slash={{
+            entries: TEST_ENTRIES,
+            recents: [],
+            onOpen: host.onOpen,
+            onInvoke: async ({ botId, command }, args) => host.invoked(botId, command.name, args) ?? outcome,
+            onPutBack: setText,
+            onDismissStatus() {},
+          }}
+        />
+      </div>
+    )
+  }
+  render(<Host />, { wrapper: StrictMode })
+  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: false })
+  await Promise.resolve()
+  return { ...host, expectText: (text: string) => expect.poll(() => host.text).toBe(text) }
+}
+
+const type = userEvent.keyboard
+const textsOf = (selector: string) => [...document.querySelectorAll(selector)].map((each) => each.textContent)
+const expectDrawn = (selector: string, ...texts: string[]) => expect.poll(() => textsOf(selector)).toEqual(texts)
+const OPTIONS = '[role="option"]'
+
+test('runs are styled while they are typed, and the caret stays where it was', async () => {
+  const { expectText } = await open()
+  await type('**a** b `c`{Home}{ArrowRight>3/}x')
+  await expectDrawn('.editor-bold, .editor-code', '**ax**', '`c`')
+  await type('{Delete}y')
+  await expectText('**axy* b `c`')
+  await expectDrawn('.editor-italic', '*axy*')
+})
+
+test('pills are sent once for each person and bot, and edited as one unit', async () => {
+  const { sent, expectText } = await open()
+  await type('@b{Enter}@b{ArrowUp}{Tab}@Bea{Enter}')
+  await expectDrawn('.composer-mention-pill', '@Bea', '@Beacon', '@Bea')
+  await type('{Enter}')
+  expect(sent.mock.calls).toEqual([['@Bea @Beacon @Bea ', { mentions: [BEA, BOT] }]])
+
+  await type('@b{Enter}{ArrowLeft}{ArrowLeft}x')
+  await expectText('@Beax ')
+  await type('{Backspace}{ArrowLeft}{Backspace}y{Enter}')
+  expect(sent).toHaveBeenLastCalledWith('y ', {})
+})
+
+test('Escape closes a list for that query, and only then cancels the edit', async () => {
+  const onCancel = vi.fn()
+  const { sent } = await open({ value: '@Bea', seedMentions: [BEA], onCancel })
+  await type(' :sm')
+  await expect.poll(() => textsOf(OPTIONS)).toHaveLength(8)
+  await type('{Escape}i')
+  expect([textsOf(OPTIONS), onCancel.mock.calls]).toEqual([[], []])
+  await type('{Escape}{Backspace>4/}:tada{Enter}{Enter}')
+  expect(onCancel).toHaveBeenCalledOnce()
+  expect(sent).toHaveBeenCalledWith('@Bea 🎉 ', { mentions: [BEA] })
+})
+
+test('in a code block Enter and Tab edit, and no list opens', async () => {
+  const { sent, expectText } = await open()
+  await type('```{Enter}{Tab} @b')
+  await expectText('```\n   @b')
+  expect(textsOf(OPTIONS)).toEqual([])
+  await type('{Shift>}{Tab}{/Shift}{Enter}```{Enter}')
+  expect(sent.mock.calls).toEqual([['```\n @b\n```', {}]])
+})
+
+test('shortcuts, the toolbar and the picker work on the selection, and can be undone', async () => {
+  const { expectText } = await open()
+  await type('a word{Shift>}{ArrowLeft>4/}{/Shift}{Control>}b{/Control}')
+  await expectText('a **word**')
+  await type('{Control>}z{/Control}')
+  await expectText('a word')
+  await page.getByRole('button', { name: 'Formatting' }).click()
+  await page.getByRole('button', { name: 'Link' }).click()
+  await type('x')
+  await expectText('a [word](x)')
+  await page.getByRole('button', { name: 'Emoji', exact: true }).click()
+  await page.getByRole('button', { name: 'grinning', exact: true }).click()
+  await type('!')
+  await expectText('a [word](x😀!)')
+})
+
+test('a text that is too long is marked and not sent; Up edits the last message only from an empty field', async () => {
+  const onEditLast = vi.fn(() => true)
+  const { sent } = await open({ maxLength: 5, onEditLast })
+  await type('{ArrowUp}{Enter} {ArrowUp}{End}abcdef{Enter}')
+  expect([sent.mock.calls.length, onEditLast.mock.calls.length]).toEqual([0, 1])
+  expect([...(CSS.highlights.get('composer-overflow') ?? [])].map(String)).toEqual(['f'])
+  screen.getByText('Too long by 1 character — shorten it to send')
+  await type('{Backspace}{Enter}')
+  expect([sent.mock.calls.length, CSS.highlights.get('composer-overflow')?.size]).toEqual([1, 0])
+})
+
+test('a composer that isn’t asked to leaves the focus alone', async () => {
+  await open({ value: 'a draft', autoFocus: false })
+  await expectDrawn('.composer-editable', 'a draft')
+  expect(document.activeElement).toBe(document.body)
+})
+
+test('an input method composes undisturbed, and its result is styled', async () => {
+  const { sent, expectText } = await open()
+  await type('****{ArrowLeft}{ArrowLeft}')
+  for (const text of ['n', 'に', 'にほ']) {
+    await cdp().send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  }
+  await cdp().send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Enter', windowsVirtualKeyCode: 229 })
+  await cdp().send('Input.insertText', { text: '日本' })
+  expect(sent).not.toHaveBeenCalled()
+  await expectText('**日本**')
+  await expectDrawn('.editor-bold', '**日本**')
+})
+
+test('a command stays with the picked bot, explains a wrong value, and is never sent as a message', async () => {
+  const { sent, invoked, onOpen, expectText } = await open()
+  await type('/ro{ArrowDown}{Enter}x')
+  await expectText('/roll x')
+  screen.getByText('sides: How many it has (whole number, 2–100)')
+  await type('{Enter}')
+  await screen.findByText('sides must be a whole number')
+  await type('{Backspace}6{Shift>}{ArrowLeft}{/Shift}')
+  expect(onOpen).toHaveBeenCalledOnce()
+  await type('{Enter}')
+  await expectText('')
+  await type('/tide {ArrowDown}{Enter}{Enter}/flip{Enter}')
+  expect(invoked.mock.calls).toEqual([
+    ['sea', 'roll', [{ name: 'sides', value: 6 }]],
+    ['sea', 'tide', [{ name: 'place', value: 'nl' }]],
+    ['dice', 'flip', []],
+  ])
+  expect(sent).not.toHaveBeenCalled()
+})
+
+test('a text that only resembles a command is sent', async () => {
+  const { sent } = await open()
+  await type('/coin{Enter}/fl{Escape}{Enter}')
+  expect(sent.mock.calls.map(([text]) => text)).toEqual(['/coin', '/fl'])
+})
+
+test('a command that couldn’t leave comes back, with its bot', async () => {
+  const { invoked, expectText } = await open({}, 'offline')
+  await type('/ro{ArrowDown}{Enter}6{Enter}')
+  await expectText('/roll 6')
+  await type('{Enter}')
+  expect(invoked.mock.calls.map(([botId]) => botId)).toEqual(['sea', 'sea'])
+})

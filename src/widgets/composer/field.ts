@@ -1,0 +1,67 @@
+import { $getRoot, $getSelection, $isRangeSelection, $setSelection, type LexicalEditor } from 'lexical'
+import type { MentionEntry } from '../../../shared/frames/index.ts'
+import { MARKUP_ACTIONS, type MarkupActionId, type MarkupSelection } from '../../domains/markup/index.ts'
+import { $applyMarkdown, getMarkdown } from './model/document.ts'
+import { type MentionIsland, seedIslands } from './model/islands.ts'
+import { $escapeNodeSelection, $selectionOffsets } from './model/selection.ts'
+
+/** Takes a text from the host. Without the focus it gets no caret, since placing one would take the focus. */
+export function $load(text: string, seed: readonly MentionEntry[] | undefined, hasFocus: boolean): void {
+  const islands = seedIslands(text, seed)
+  if (islands?.length) $getRoot().clear()
+  $applyMarkdown(text, undefined, islands)
+  if (!hasFocus) $setSelection(null)
+}
+
+export function $insertText(text: string): void {
+  $escapeNodeSelection(true)
+  const selection = $getSelection()
+  const range = $isRangeSelection(selection) ? selection : $getRoot().selectEnd()
+  range.insertText(text)
+}
+
+export type Field = ReturnType<typeof createField>
+
+/** The editor as a field of plain text, for code that runs outside its updates. */
+export function createField(editor: LexicalEditor) {
+  const read = <Value>($read: () => Value): Value => editor.getEditorState().read($read)
+
+  /** At once, so that a key that is on its way lands here. */
+  function focus() {
+    editor.focus()
+    editor.getRootElement()?.focus({ preventScroll: true })
+  }
+
+  function edit($change: () => void) {
+    editor.update($change)
+    focus()
+  }
+
+  return {
+    read,
+    focus,
+    /** Without a selection, the caret counts as being at the end. */
+    selection(): MarkupSelection {
+      const text = getMarkdown(editor)
+      return read($selectionOffsets) ?? { text, start: text.length, end: text.length }
+    },
+    load(text: string, seed?: readonly MentionEntry[]) {
+      editor.update(() => $load(text, seed, editor.getRootElement() === document.activeElement))
+    },
+    replace(text: string, caret = text.length, newIslands?: readonly MentionIsland[]) {
+      edit(() => $applyMarkdown(text, [caret, caret], newIslands))
+    },
+    /** Settles when the host has heard of it. */
+    clear: () => new Promise<void>((onUpdate) => editor.update(() => $applyMarkdown(''), { onUpdate })),
+    insert: (text: string) => edit(() => $insertText(text)),
+    format(id: MarkupActionId) {
+      focus() // first, since it places a caret where there is none
+      editor.update(() => {
+        const selection = $selectionOffsets()
+        if (!selection) return
+        const { text, start, end } = MARKUP_ACTIONS[id](selection)
+        $applyMarkdown(text, [start, end])
+      })
+    },
+  }
+}

@@ -1,0 +1,19 @@
+import type { EmojiEntry } from '../../../../shared/emoji/catalogue.ts'
+import type { ChoiceRow, PickerRow } from '../../../domains/commands/index.ts'
+import type { MentionCandidate } from '../types.ts'
+
+type Rows =
+  | { kind: 'commands'; rows: readonly PickerRow[] }
+  | { kind: 'choices'; rows: readonly ChoiceRow[] }
+  | { kind: 'emoji'; rows: readonly EmojiEntry[] }
+  | { kind: 'mentions'; rows: readonly MentionCandidate[] }
+
+/** A list that is open. It is made anew after every change of the text or the caret, and is never empty. */
+export type SuggestionList = Rows & {
+  label: string
+  pick(index: number): void
+  /** False when Enter is to send the text instead. Absent: Enter always picks. */
+  picksOnEnter?(index: number, navigated: boolean): boolean
+  /** Keeps the list from opening again for what is typed now. */
+  dismiss(): void
+}

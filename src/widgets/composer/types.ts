@@ -1,0 +1,52 @@
+import type { ReactNode, Ref } from 'react'
+import type { CommandArg, CommandRecent, MentionEntry } from '../../../shared/frames/index.ts'
+import type { CommandStatus, InvokeOutcome, SlashEntry } from '../../domains/commands/index.ts'
+
+export interface MentionCandidate extends MentionEntry {
+  avatarAccent?: string
+  avatarUrl?: string | null
+}
+
+export interface SubmitExtra {
+  /** Absent when nobody is mentioned. */
+  mentions?: MentionEntry[]
+}
+
+/** The slash commands of a channel. */
+export interface SlashHost {
+  entries: readonly SlashEntry[]
+  recents: readonly CommandRecent[]
+  status?: CommandStatus
+  /** Someone began to type a command. */
+  onOpen(): void
+  onInvoke(entry: SlashEntry, args: CommandArg[]): Promise<InvokeOutcome>
+  /** The command wasn't sent: its text belongs back into the draft. The composer may be gone by then. */
+  onPutBack(text: string): void
+  onDismissStatus(): void
+}
+
+export interface MessageComposerProps {
+  /** The host owns the text: it sends its own `value`, and clears it afterwards. */
+  value: string
+  onChange(text: string): void
+  /** Never for a text that is blank, too long or a command. */
+  onSubmit(extra: SubmitExtra): void
+  /** Also the field's accessible name. */
+  placeholder?: string
+  maxLength?: number
+  autoFocus?: boolean
+  sendLabel?: 'Send' | 'Save'
+  mentionCandidates?: readonly MentionCandidate[]
+  /** Their names become pills in a `value` that the host sets. */
+  seedMentions?: readonly MentionEntry[]
+  slash?: SlashHost
+  /** Stands above the field, inside the frame. */
+  banner?: ReactNode
+  onTypingChange?(isTyping: boolean): void
+  /** Up in an empty field; returns whether there was a message to edit. */
+  onEditLast?(): boolean
+  /** Escape. */
+  onCancel?(): void
+  focusRef?: Ref<() => void>
+  submitRef?: Ref<() => void>
+}
