@@ -1,2 +1,5 @@
+export type { GroupMember, GroupRecord } from '../../../shared/frames/index.ts'
+export { GroupsContext, useGroupsApi } from './context.ts'
 export * from './label.ts'
-export * from './sync.ts'
+export type { GroupEvents, GroupsApi } from './types.ts'
+export { useGroupSync } from './use-group-sync.ts'

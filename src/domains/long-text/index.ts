@@ -1,1 +1,2 @@
-export * from './long-text.ts'
+export { LongTextContext, useLongTextApi, useLongTextSync } from './context.ts'
+export type { LongTextApi } from './long-text-sync.ts'

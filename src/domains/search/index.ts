@@ -1,1 +1,2 @@
-export * from './sync.ts'
+export { SearchContext, useSearchApi, useSearchSync } from './context.ts'
+export type { SearchApi, SearchStatus } from './search-sync.ts'

@@ -1,0 +1,320 @@
+import { expect, test, vi } from 'vitest'
+import { communityOf, memberOf, roleOf } from '../../../shared/communities/test-records.ts'
+import { DAY_MS } from '../../../shared/days.ts'
+import { type ChatMessage, type ClientFrame, parseFrame, type ServerFrame } from '../../../shared/frames/index.ts'
+import { manualClock } from '../../../shared/manual-clock.ts'
+import { messageAt, messagesAt, timesOf } from '../../ground/chat/test-messages.ts'
+import { createCommunitySync } from './community-sync.ts'
+
+const communityId = 'yard'
+const channelId = 'talk'
+const TALK = { communityId, channelId }
+const BOT = { botId: 'echo', name: 'Echo', online: true, permissions: 3, scoped: false }
+const YARD = communityOf(communityId, { channels: [{ id: channelId }, { id: 'dock', kind: 'voice' }], bots: [BOT] })
+const CLUB = communityOf('club', { channels: [{ id: 'bar' }] })
+const MEMBERS = [memberOf('Ada', { roleIds: ['mod'] }), memberOf('Me')]
+const mentions = [{ userId: 'me', name: 'Me' }]
+
+/** Connected, in two communities, and with Troll blocked. Frames pass the readers, as they do from a socket. */
+function testCommunities() {
+  const clock = manualClock()
+  const options = {
+    send: vi.fn((_frame: ClientFrame) => true),
+    selfIdRef: { current: 'me' },
+    blockedIdsRef: { current: new Set(['troll']) },
+    isLive: () => true,
+    lastInboundAt: () => null,
+    forgetSend: vi.fn(),
+    onChannelMessage: vi.fn(),
+    onCommunityCreated: vi.fn(),
+    onCommunityError: vi.fn(),
+    onChannelReadElsewhere: vi.fn(),
+  }
+  const { state, actions, handle, reset } = createCommunitySync(() => options, { clock, random: () => 0.5 })
+  const hear = (...frames: ServerFrame[]) => {
+    for (const frame of frames) handle(parseFrame(JSON.stringify(frame)) ?? expect.unreachable())
+  }
+  const self = { id: 'me', username: 'Me#0001', displayName: 'Me' }
+  const connect = () => hear({ type: 'auth-ok', self, features: { chatSendNonce: true, jumpToMessage: true } })
+  connect()
+  hear({ type: 'community-list', communities: [YARD, CLUB] })
+  return {
+    ...actions,
+    ...options,
+    clock,
+    hear,
+    connect,
+    reset,
+    get: state.get,
+    counts: () => [state.get().channelUnread.talk ?? 0, state.get().channelMentionUnread.talk ?? 0],
+    takeSent: () => options.send.mock.calls.splice(0).flat(),
+    loadRoster: () => hear({ type: 'community-roster', communityId, members: MEMBERS }),
+    receive: (ts: number, fields?: Partial<ChatMessage>) =>
+      hear({ type: 'channel-message', message: messageAt(ts, { ...TALK, ...fields }) }),
+  }
+}
+
+test.each<[string, Partial<ChatMessage>, number[], unknown[]]>([
+  ['a mention', { mentions }, [1, 1], [['Ada', true]]],
+  ['a mention by someone blocked', { mentions, fromUserId: 'troll' }, [1, 0], []],
+  ['a stranger’s message', { fromUserId: 'gone' }, [1, 0], [['Someone', false]]],
+  ['a bot’s message', { fromUserId: 'echo', fromKind: 'bot' }, [1, 0], [['Echo (bot)', false]]],
+  ['a removed bot’s message', { fromUserId: 'ada', fromKind: 'bot' }, [1, 0], [['Deleted bot', false]]],
+])('%s is counted and notified once', (_, fields, expected, notified) => {
+  const { loadRoster, receive, counts, onChannelMessage } = testCommunities()
+  loadRoster()
+  receive(1, fields)
+  receive(1, fields)
+  expect(counts()).toEqual(expected)
+  expect(onChannelMessage.mock.calls.map((call) => call.slice(2))).toEqual(notified)
+})
+
+test('the list seeds the counts but for the channel on screen; cuts and reads only lower them', () => {
+  const { hear, counts, setActiveChannel, onChannelReadElsewhere } = testCommunities()
+  const unread = communityOf(communityId, { channels: [{ id: channelId, unread: 5, mentionUnread: 9 }] })
+  const steps: [ServerFrame, number[]][] = [
+    [{ type: 'community-list', communities: [unread] }, [5, 5]],
+    [{ type: 'channel-pruned', channelId, before: 1 }, [5, 5]],
+    [{ type: 'channel-pruned', channelId, before: 1, mentionUnread: 4 }, [5, 4]],
+    [{ type: 'channel-pruned', channelId, before: 1, unread: 3 }, [3, 3]],
+    [{ type: 'channel-pruned', channelId, before: 1, unread: 8, mentionUnread: 8 }, [3, 3]],
+    [{ type: 'read-elsewhere', kind: 'group', id: channelId, upToTs: 6 }, [3, 3]],
+    [{ type: 'read-elsewhere', kind: 'channel', id: channelId, upToTs: 7 }, [0, 0]],
+  ]
+  for (const [frame, expected] of steps) {
+    hear(frame)
+    expect(counts()).toEqual(expected)
+  }
+  expect(onChannelReadElsewhere.mock.calls).toEqual([[communityId, channelId, 7]])
+
+  setActiveChannel(TALK)
+  hear({ type: 'community-list', communities: [unread] })
+  expect(counts()).toEqual([0, 0])
+})
+
+test.each<ServerFrame>([
+  { type: 'community-removed', communityId },
+  { type: 'community-list', communities: [CLUB] },
+])('after $type nothing of a community stays, and a reconnect asks nothing about it', (frame) => {
+  const yard = testCommunities()
+  const before = yard.get()
+  yard.setActiveChannel(TALK)
+  yard.setActiveChannel(null)
+  yard.sendVoiceJoin(communityId, 'dock')
+  yard.sendChannelMessage(communityId, channelId, 'hi')
+  yard.landOnChannelMessage(channelId, 'm1')
+  yard.requestCommunityOverrides(communityId)
+  yard.loadRoster()
+  yard.receive(2, { mentions })
+  yard.hear(
+    { type: 'channel-history', channelId, messages: messagesAt([1]), reads: [{ userId: 'ada', upToTs: 1 }] },
+    { type: 'channel-pins', channelId, messages: [] },
+    { type: 'channel-typing', channelId, fromUserId: 'echo', fromKind: 'bot', isTyping: true },
+    { type: 'community-overrides', communityId, channels: [{ channelId, overrides: [] }] },
+    { type: 'voice-state', channelId: 'dock', participantIds: ['me'] },
+    { type: 'community-invites', communityId, invites: [] },
+    { type: 'community-bans', communityId, bans: [] },
+    { type: 'community-audit', communityId, entries: [], more: false },
+    { type: 'community-invite-info', code: 'A', valid: true, communityId, reason: 'already-member' },
+  )
+  expect(yard.get().channelTyping).toEqual({ talk: { 'bot:echo': true } })
+  yard.takeSent()
+
+  yard.hear(frame)
+  yard.clock.advance(6000)
+  expect(yard.get()).toEqual({ ...before, communities: { club: CLUB }, communityPerms: { club: CLUB.myPerms } })
+  yard.connect()
+  expect(yard.takeSent()).toEqual([])
+})
+
+test('a channel that is hidden loses its messages, and other communities keep theirs', () => {
+  const { receive, hear, get } = testCommunities()
+  receive(1)
+  receive(2, { communityId: 'club', channelId: 'bar' })
+  hear({ type: 'community-upsert', community: { ...YARD, channels: [] } })
+  expect([Object.keys(get().channelMessages), get().channelUnread]).toEqual([['bar'], { bar: 1 }])
+})
+
+test('a reconnect joins the voice channel again and renews the open channel; other rosters when they are opened', () => {
+  const { hear, connect, takeSent, get, ...yard } = testCommunities()
+  yard.loadRoster()
+  hear(
+    { type: 'community-roster', communityId: 'club', members: [] },
+    { type: 'voice-state', channelId: 'dock', participantIds: ['ada'] },
+  )
+  yard.setActiveChannel(TALK)
+  yard.sendVoiceJoin(communityId, 'dock')
+  yard.sendVoiceLeave(communityId, 'another')
+  takeSent()
+  connect()
+  expect(get().voiceStates).toEqual({})
+  yard.loadRoster()
+  yard.setActiveChannel(TALK)
+  yard.setActiveChannel({ communityId: 'club', channelId: 'bar' })
+  expect(takeSent()).toEqual([
+    { type: 'voice-join', communityId, channelId: 'dock' },
+    { type: 'channel-history-req', ...TALK },
+    { type: 'community-roster-req', communityId },
+    { type: 'community-roster-req', communityId: 'club' },
+  ])
+})
+
+test('a jump page that comes too late leaves no hole; writing in a jumped window returns to the present', () => {
+  const { hear, get, clock, jumpToChannelMessage, receive, takeSent } = testCommunities()
+  const jumpPage: ServerFrame = {
+    type: 'channel-history',
+    channelId,
+    messages: messagesAt([100]),
+    aroundId: 'm100',
+    hasMoreNewer: true,
+  }
+  hear({ type: 'channel-history', channelId, messages: messagesAt([950]), hasMore: true })
+  jumpToChannelMessage(communityId, channelId, 'm100')
+  clock.advance(20_000)
+  hear(jumpPage)
+  expect(timesOf(get().channelMessages.talk ?? [])).toEqual([950])
+
+  jumpToChannelMessage(communityId, channelId, 'm100')
+  hear(jumpPage)
+  takeSent()
+  receive(951, { fromUserId: 'me' })
+  expect([timesOf(get().channelMessages.talk ?? []), takeSent()]).toEqual([
+    [100],
+    [{ type: 'channel-history-req', ...TALK }],
+  ])
+})
+
+test('retention drops old messages, their pins and their quoted words, with an hour of slack', () => {
+  const { hear, get, clock } = testCommunities()
+  clock.advance(2 * DAY_MS)
+  const old = messageAt(clock.now() - DAY_MS - 3_600_001)
+  const reply = messageAt(clock.now() - DAY_MS - 1, { replyTo: { id: old.id, body: 'words' } })
+  hear(
+    { type: 'channel-history', channelId, messages: [old, reply], hasMore: true },
+    { type: 'channel-pins', channelId, messages: [old] },
+    { type: 'community-upsert', community: { ...YARD, channelRetentionDays: 1 } },
+  )
+  expect(get().channelMessages.talk).toEqual([{ ...reply, replyTo: { id: old.id, deleted: true } }])
+  expect([get().channelPins.talk, get().channelHasMore.talk]).toEqual([[], false])
+})
+
+test('a create and a join that are both pending each get their own community, whatever else is refused', () => {
+  const { hear, createCommunity, acceptCommunityInvite, onCommunityCreated, onCommunityError } = testCommunities()
+  const arrive = (id: string, ownerId: string) =>
+    hear({ type: 'community-upsert', community: communityOf(id, { ownerId }) })
+  hear({ type: 'community-invite-info', code: 'A', valid: true, communityId: 'joined' })
+  createCommunity('Firm', 'company')
+  acceptCommunityInvite('A')
+  hear({ type: 'community-error', error: 'No.', for: 'channel-create' })
+  arrive('joined elsewhere', 'ada')
+  arrive('joined', 'ada')
+  arrive('made', 'me')
+  arrive('made elsewhere', 'me')
+  expect(onCommunityCreated.mock.calls).toMatchObject([
+    [{ id: 'joined' }, false],
+    [{ id: 'made' }, true],
+  ])
+  expect(onCommunityError.mock.calls).toEqual([['No.'], [expect.stringContaining("doesn't support company")]])
+})
+
+test.each([
+  ['community-create', [false]],
+  ['community-invite-accept', [true]],
+  [undefined, []],
+])('a refusal for %s ends the wait that it is about', (forType, settled) => {
+  const { hear, createCommunity, acceptCommunityInvite, onCommunityCreated } = testCommunities()
+  createCommunity()
+  acceptCommunityInvite('A')
+  hear({ type: 'community-error', error: 'No.', for: forType })
+  for (const ownerId of ['ada', 'me']) hear({ type: 'community-upsert', community: communityOf(ownerId, { ownerId }) })
+  expect(onCommunityCreated.mock.calls.map(([, created]) => created)).toEqual(settled)
+})
+
+test('a refusal goes once to its latest claimant, also after a reset; any other to the root', () => {
+  const { hear, reset, claimCommunityError, onCommunityError } = testCommunities()
+  const [first, second] = [vi.fn(), vi.fn()]
+  const releaseFirst = claimCommunityError('community-bot-install', 'echo', first)
+  claimCommunityError('community-bot-install', 'echo', second)
+  releaseFirst()
+  reset()
+  for (const [error, ref] of [
+    ['a', 'other'],
+    ['b', 'echo'],
+    ['c', 'echo'],
+  ] as const) {
+    hear({ type: 'community-error', error, for: 'community-bot-install', ref })
+  }
+  expect([first, second, onCommunityError].map(({ mock }) => mock.calls.flat())).toEqual([[], ['b'], ['a', 'c']])
+})
+
+test('what changes nothing keeps the state, and a change keeps every other member', () => {
+  const { hear, get, loadRoster } = testCommunities()
+  loadRoster()
+  const before = get()
+  loadRoster()
+  hear(
+    { type: 'community-list', communities: [YARD, CLUB] },
+    { type: 'presence', userId: 'ada', status: 'online' },
+    { type: 'community-bot-status', communityId, botId: 'echo', online: true },
+    { type: 'community-member-delta', communityId: 'club', added: MEMBERS },
+    { type: 'community-role-upsert', communityId: 'unknown', role: roleOf('mod', 1) },
+    { type: 'voice-state', channelId: 'dock', participantIds: [] },
+  )
+  expect(get()).toBe(before)
+
+  hear(
+    { type: 'presence', userId: 'ada', status: 'busy' },
+    { type: 'community-member-delta', communityId, added: [memberOf('Bo'), memberOf('Cy')] },
+    { type: 'community-member-delta', communityId, removedIds: ['bo'] },
+    { type: 'community-role-upsert', communityId, role: roleOf('mod', 1) },
+    { type: 'community-role-upsert', communityId, role: roleOf('vip', 2) },
+    { type: 'community-role-upsert', communityId, role: roleOf('vip', 3) },
+    { type: 'community-role-removed', communityId, roleId: 'mod' },
+  )
+  expect(Object.values(get().communityRosters.yard ?? {})).toEqual([
+    memberOf('Ada', { status: 'busy' }),
+    memberOf('Me'),
+    memberOf('Cy'),
+  ])
+  expect(get().communityRosters.yard?.me).toBe(before.communityRosters.yard?.me)
+  expect(get().communities.yard?.roles.map(({ rank }) => rank)).toEqual([0, 3])
+})
+
+test('audit pages stay with their filter, and an older page counts only where it continues them', () => {
+  const { hear, get } = testCommunities()
+  const page = (id: string, beforeId?: string, action?: string) =>
+    hear({
+      type: 'community-audit',
+      communityId,
+      entries: [{ id, ts: 1, action: 'x' }],
+      more: id === 'a',
+      beforeId,
+      action,
+    })
+  page('a')
+  page('filtered', undefined, 'role.create')
+  page('b', 'a')
+  page('twice', 'a')
+  page('unasked', 'a', 'member.ban')
+  expect(get().communityAudit.yard).toEqual({
+    '': { entries: [expect.objectContaining({ id: 'a' }), expect.objectContaining({ id: 'b' })], more: false },
+    'role.create': { entries: [expect.objectContaining({ id: 'filtered' })], more: false },
+  })
+})
+
+test('rosters and previews are asked once at a time, and a preview again when its lockout has ended', () => {
+  const { requestRoster, ensureInvitePreview, clock, hear, takeSent } = testCommunities()
+  const askAfter = (ms: number) => {
+    clock.advance(ms)
+    requestRoster(communityId)
+    ensureInvitePreview('A')
+    return takeSent().map(({ type }) => type.replace('community-', ''))
+  }
+  const both = ['roster-req', 'invite-peek']
+  expect([0, 2999, 1, 5000].map(askAfter)).toEqual([both, [], ['roster-req'], both])
+  hear(
+    { type: 'community-roster', communityId, members: [] },
+    { type: 'community-invite-info', code: 'A', valid: false, reason: 'locked-out', lockedUntil: clock.now() + 10 },
+  )
+  expect([9, 1].map(askAfter)).toEqual([['roster-req'], ['invite-peek']])
+})

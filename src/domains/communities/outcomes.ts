@@ -1,0 +1,73 @@
+// Who waits for an answer: a create, a join, and the screens that have claimed the refusal of their write.
+import type { CommunityKind } from '../../../shared/communities/kinds.ts'
+import type { ClientFrame, CommunityRecord, ServerFrameOf } from '../../../shared/frames/index.ts'
+import type { CommunitySyncOptions } from './types.ts'
+
+const WRONG_KIND =
+  "This server doesn't support company communities yet, so this was created as a regular community. A community’s kind cannot be changed — delete it and try again once the server is updated."
+
+type Claimant = (error: string) => void
+
+const errorClaimKey = (forType: string, ref: string | null | undefined) => `${forType}|${ref ?? ''}`
+
+export function createOutcomes(options: () => CommunitySyncOptions) {
+  const claims = new Map<string, { onError: Claimant }>()
+  let create: { kind?: CommunityKind } | null = null
+  /** Without a peek it isn't known where the code leads. */
+  let join: { communityId?: string } | null = null
+
+  function takeErrorClaimant(forType: string, ref: string | undefined): Claimant | undefined {
+    const key = errorClaimKey(forType, ref)
+    const claim = claims.get(key)
+    claims.delete(key)
+    return claim?.onError
+  }
+
+  return {
+    awaitCreate(kind?: CommunityKind) {
+      create = { kind }
+    },
+    awaitJoin(communityId?: string) {
+      join = { communityId }
+    },
+
+    /** The next refusal with this `for` and `ref` goes to `onError`. Returns the function that gives the claim up. */
+    claimCommunityError(forType: ClientFrame['type'], ref: string | null | undefined, onError: Claimant): () => void {
+      const key = errorClaimKey(forType, ref)
+      const claim = { onError }
+      claims.set(key, claim)
+      return () => {
+        if (claims.get(key) === claim) claims.delete(key)
+      }
+    },
+
+    onNewCommunity(community: CommunityRecord) {
+      const { selfIdRef, onCommunityCreated, onCommunityError } = options()
+      if (create && community.ownerId === selfIdRef.current) {
+        const { kind = community.kind } = create
+        create = null
+        if (kind !== community.kind) onCommunityError?.(WRONG_KIND)
+        onCommunityCreated?.(community, true)
+      } else if (join && (join.communityId ?? community.id) === community.id) {
+        join = null
+        onCommunityCreated?.(community, false)
+      }
+    },
+
+    onRefusal({ error, for: forType, ref }: ServerFrameOf<'community-error'>) {
+      if (!forType || forType === 'community-create') create = null
+      if (!forType || forType === 'community-invite-accept') join = null
+      const claimant = forType ? takeErrorClaimant(forType, ref) : undefined
+      if (claimant) claimant(error)
+      else options().onCommunityError?.(error)
+    },
+
+    /** Claims stay: their screens release them. */
+    reset() {
+      create = null
+      join = null
+    },
+  }
+}
+
+export type Outcomes = ReturnType<typeof createOutcomes>
