@@ -1,3 +1,4 @@
+import { createRequire } from 'node:module'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
 import { buildDefines } from './scripts/build-settings.mjs'
@@ -14,19 +15,32 @@ const firstFrame: Plugin = {
   },
 }
 
+/** The markdown parser's browser build decodes "&amp;" with an element, and a worker has no document. */
+const entitiesWithoutDocument: Plugin = {
+  name: 'entities-without-document',
+  enforce: 'pre',
+  resolveId: (id) => (id === 'decode-named-character-reference' ? createRequire(import.meta.url).resolve(id) : null),
+}
+
 export default defineConfig({
   base: './',
   plugins: [react(), firstFrame],
+  worker: { plugins: () => [entitiesWithoutDocument] },
   define: buildDefines(),
   server: { host: '127.0.0.1' },
   build: {
     target: 'chrome140',
     outDir: `${process.env.PALVORIN_OUT ?? 'out'}/page`,
-    emptyOutDir: true,
+    emptyOutDir: false, // scripts/bundles.mjs empties it, and keeps the emoji pictures
     chunkSizeWarningLimit: 1000, // it is read from the disk, not over a network
     modulePreload: { polyfill: false },
     rolldownOptions: {
       input: { index: 'index.html', [FIRST_FRAME]: 'src/first-frame.ts', popout: 'popout/popout.html' },
+      onLog(level, log, report) {
+        // A lazy screen that is also imported plainly would land in the first chunk.
+        if (log.code === 'INEFFECTIVE_DYNAMIC_IMPORT') throw new Error(log.message)
+        report(level, log)
+      },
     },
   },
 })

@@ -1,16 +1,20 @@
 // The whole root over a played server. Calls and the profile card are played too: the root only wires them.
+
 import { act, render, screen, within } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
-import { type ComponentType, memo, type ReactNode } from 'react'
-import { beforeEach, expect, type Mock, test, vi } from 'vitest'
+import { type ComponentType, memo, Profiler, type ReactNode } from 'react'
+import { beforeAll, beforeEach, expect, type Mock, test, vi } from 'vitest'
 import { CH } from '../../bridge/channels.ts'
 import type { FriendRecord, ServerFrame, UserRecord } from '../../shared/frames/index.ts'
 import type { CallSession, CallSessionOptions, CallsApi } from '../domains/calls/index.ts'
 import { testNetwork } from '../ground/gateway/test-network.ts'
 import { isConversationMuted, MUTE_FOREVER, markOnboarded, SK, writeText } from '../ground/prefs/index.ts'
+import { notBuilt } from '../ground/state/later.ts'
 import { createStore, useStore } from '../ground/state/store.ts'
 import { ConfirmProvider, ToastProvider } from '../ground/ui/feedback/index.ts'
 import type { CallScreen, IncomingCallModal } from '../screens/call/index.ts'
+import { DmThreadHost } from '../screens/chats/index.ts'
+import { AuthScreen } from '../screens/sign-in/index.ts'
 import { playMain } from '../test-bridge.ts'
 import { type ProfileCard, type ReportModal, useProfileViewer } from '../widgets/people/index.ts'
 import { App } from './App.tsx'
@@ -23,6 +27,7 @@ const ilvo: FriendRecord = { userId: 'ilvo', username: 'Ilvo#1000', displayName:
 const noor: FriendRecord = { userId: 'noor', username: 'Noor#2000', displayName: 'Noor', status: 'online' }
 
 const hostDraws = vi.hoisted((): string[] => [])
+const onDraw = vi.fn()
 let network = testNetwork()
 let main = playMain()
 let call: CallSessionOptions['call']
@@ -45,7 +50,7 @@ vi.mock(import('../domains/calls/session.ts'), () => ({
 }))
 vi.mock(import('../domains/calls/invites.ts'), async (real) => ({
   ...(await real()),
-  useCallInvites: () => ({ api: useStore(calls.invites), handle() {}, reset() {} }),
+  useCallInvites: () => ({ api: calls.invites, handle() {}, reset() {} }),
 }))
 vi.mock(import('../screens/call/screens.ts'), () => ({ CallScreen: PlayedCall, IncomingCallModal: PlayedRing }))
 vi.mock(import('../widgets/people/profile-viewer.ts'), async (real) => ({
@@ -158,13 +163,19 @@ async function start() {
   const tree = (
     <ToastProvider>
       <ConfirmProvider>
-        <App />
+        <Profiler id="app" onRender={onDraw}>
+          <App />
+        </Profiler>
       </ConfirmProvider>
     </ToastProvider>
   )
   await act(async () => render(tree))
   await greet(MIREL)
 }
+
+beforeAll(async () => {
+  await Promise.all([DmThreadHost.preload(), AuthScreen.preload()])
+}, 60_000)
 
 beforeEach(() => {
   network = testNetwork()
@@ -202,6 +213,17 @@ test('a call area that failed leaves nothing behind once the call is over', asyn
   expect(screen.queryByText('This couldn’t be shown')).toBeNull()
 })
 
+test('when the root fails, the window keeps its title bar', async () => {
+  await start()
+  vi.spyOn(console, 'error').mockReturnValue()
+  calls.change({
+    voiceChannel: Object.defineProperty({ communityId: '', channelId: '' }, 'communityId', { get: notBuilt }),
+  })
+  screen.getByText('This couldn’t be shown')
+  expect(screen.queryByRole('navigation', { name: 'Conversations' })).toBeNull()
+  screen.getByRole('button', { name: 'Close' })
+})
+
 test('a ring shows only outside a call; the demand to update waits for the call’s end and stops the ring', async () => {
   await start()
   act(() => calls.invites.set({ incomingCall: { roomId: 'r1', from: noor, kind: 'video' } }))
@@ -215,7 +237,7 @@ test('a ring shows only outside a call; the demand to update waits for the call�
   expect(screen.queryByText('Update Palvorin to keep using it')).toBeNull()
 
   await press('hangUp')
-  screen.getByText('Update Palvorin to keep using it')
+  await screen.findByText('Update Palvorin to keep using it', {}, { timeout: 4000 })
   expect(shown()).toEqual([])
 })
 
@@ -266,7 +288,22 @@ test('frames about others give the memoised hosts no new props', async () => {
   expect(await drawnFor({ type: 'presence', userId: 'noor', status: 'away' })).toEqual([])
   expect(await drawnFor({ type: 'dm-typing', fromUserId: 'noor', isTyping: true })).toEqual([])
   expect(await drawnFor({ type: 'features-update', features: { forwarding: true } })).toEqual([])
-  expect(await drawnFor({ type: 'dm', message })).toEqual(['ConversationsRail'])
+  expect(await drawnFor({ type: 'dm', message })).toEqual([])
+})
+
+test('typing and presence of someone who is not on the screen draw nothing', async () => {
+  await start()
+  act(() => main.push(CH.notify.activated, 'dm:ilvo'))
+  const drawsFor = async (userId: string) => {
+    onDraw.mockClear()
+    await receive(
+      { type: 'presence', userId, status: 'away' },
+      { type: 'dm-typing', fromUserId: userId, isTyping: true },
+    )
+    return onDraw.mock.calls.length
+  }
+  expect(await drawsFor('noor')).toBe(0)
+  expect(await drawsFor('ilvo')).toBeGreaterThan(0)
 })
 
 test('an ended session leaves no card or question; the next person gets their own rail and mutes', async () => {

@@ -1,5 +1,8 @@
 import MicOff from 'lucide-react/icons/mic-off'
 import { type CallSession, callStageProps, callUnreadCount, controlLabels } from '../domains/calls/index.ts'
+import { useDmsApi } from '../domains/dms/index.ts'
+import { useGroupsApi } from '../domains/groups/index.ts'
+import { useSelected } from '../ground/state/source.ts'
 import { Banner, classNames } from '../ground/ui/controls/index.ts'
 import { LazyIsland } from '../ground/ui/panes/index.ts'
 import { CallScreen } from '../screens/call/index.ts'
@@ -10,9 +13,11 @@ import type { Root } from './use-root.ts'
 
 /** Stays mounted while the call is minimised, so that its media keeps flowing. */
 export function CallArea({ root, session }: { root: Root; session: CallSession }) {
-  const { call, nav, bound, people, gateway } = root
+  const { call, nav, bound, people } = root
   const { remoteControl, mediaNotice } = session
-  const names = controlLabels(remoteControl, session.participants, people)
+  const names = useSelected(people, (known) => controlLabels(remoteControl, session.participants, known))
+  const unread = useDmsApi((api) => api.unread)
+  const groupUnread = useGroupsApi((api) => api.groupUnread)
   const minimized = !nav.showingCall
 
   return (
@@ -39,7 +44,7 @@ export function CallArea({ root, session }: { root: Root; session: CallSession }
             call={call}
             people={people}
             thread={!minimized && <CallThread root={root} />}
-            unread={callUnreadCount(bound, gateway, session.chatUnread)}
+            unread={callUnreadCount(bound, { unread, groupUnread }, session.chatUnread)}
             minimized={minimized}
             onReturn={nav.foregroundCall}
             onLeave={root.leaveCall}

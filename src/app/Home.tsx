@@ -1,6 +1,9 @@
 import type { UserRecord } from '../../shared/frames/index.ts'
+import { useRecordsAt } from '../domains/navigation/index.ts'
 import { useStable } from '../ground/state/latest.ts'
+import { usePreloadWhenIdle } from '../ground/state/lazy-screen.tsx'
 import { ErrorBoundary } from '../ground/ui/panes/index.ts'
+import { DmThreadHost } from '../screens/chats/index.ts'
 import { CommunityMainHost, CommunitySidebarHost } from '../screens/community/index.ts'
 import { CommunityRail, ConversationsRail, RailColumn } from '../screens/rail/index.ts'
 import { railCallFor } from '../widgets/calls/index.ts'
@@ -12,6 +15,7 @@ import type { Root } from './use-root.ts'
 /** The rails and the main pane. The hosts are memoised, so all that they get here must keep its identity. */
 export function Home({ root }: { root: Root }) {
   const { self, nav, selection, session } = root
+  usePreloadWhenIdle(DmThreadHost)
   const communityRail = (
     <CommunityRail
       selectedCommunityId={selection.selectedCommunityId}
@@ -64,14 +68,15 @@ function Column({ root, self }: { root: Root; self: UserRecord }) {
 
 function Rail({ root, self }: { root: Root; self: UserRecord }) {
   const { nav, selection, session } = root
-  const { community, selectedFriend, selectedGroupId } = selection
+  const { selectedFriend, selectedGroupId } = selection
+  const { community, channel } = useRecordsAt(selection.nav)
   const clearPopInvites = useStable(() => root.setPopInvitesFor(null))
 
   if (community && CommunitySidebarHost) {
     return (
       <CommunitySidebarHost
         community={community}
-        channel={selection.channel}
+        channel={channel}
         calendarOpen={selection.calendarOpen}
         self={self}
         call={session}
@@ -107,13 +112,13 @@ function Rail({ root, self }: { root: Root; self: UserRecord }) {
 }
 
 function MainPane({ root: { self, nav, selection, session, overlays, transfers } }: { root: Root }) {
-  const { community, channel, calendarOpen } = selection
+  const { community, channel, group, dmFriend } = useRecordsAt(selection.nav)
   if (self && community && CommunityMainHost) {
     return (
       <CommunityMainHost
         community={community}
         channel={channel}
-        calendarOpen={calendarOpen}
+        calendarOpen={selection.calendarOpen}
         self={self}
         call={session}
       />
@@ -124,8 +129,8 @@ function MainPane({ root: { self, nav, selection, session, overlays, transfers }
       self={self}
       myCalendarOpen={selection.myCalendarOpen}
       activeEventCall={session?.activeEventCall}
-      group={selection.group}
-      dmFriend={selection.dmFriend}
+      group={group}
+      dmFriend={dmFriend}
       secret={selection.selectedSecret !== null}
       unreadCount={selection.openUnread}
       getFiles={transfers?.makeDmFiles}

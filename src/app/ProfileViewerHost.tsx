@@ -25,7 +25,7 @@ export function ProfileViewerHost({ children, ...host }: ProfileViewerHostProps)
   const [reportTarget, openReport] = useState<ProfileTarget | null>(null)
   const viewer = useMemo(() => ({ openProfile, openReport, openSecret: host.nav.navSecret }), [host.nav.navSecret])
 
-  // Neither waits for the next person to sign in.
+  // Both close when the account changes.
   const [openedBy, setOpenedBy] = useState(host.selfId)
   if (openedBy !== host.selfId) {
     setOpenedBy(host.selfId)
@@ -51,7 +51,7 @@ interface CardProps extends Omit<ProfileViewerHostProps, 'children'> {
 }
 
 function Card({ target, selfId, nav, onCall, onReport, onClose }: CardProps) {
-  const friend = useFriendsApi().friends.find(({ userId }) => userId === target.userId)
+  const friend = useFriendsApi(({ friends }) => friends.find(({ userId }) => userId === target.userId))
   const { blockUser, removeFriend } = useFriendActions()
   const { muted, mute, unmute } = useConversationMute(target.userId)
   if (!ProfileCard) return null
@@ -82,7 +82,7 @@ function Card({ target, selfId, nav, onCall, onReport, onClose }: CardProps) {
 }
 
 function Report({ target, onClose }: Pick<CardProps, 'target' | 'onClose'>) {
-  const { reportUser } = useFriendsApi()
+  const reportUser = useFriendsApi((api) => api.reportUser)
   if (!ReportModal) return null
   const submit = (reason: string) => reportUser(target.userId, reason)
   return (

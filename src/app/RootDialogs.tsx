@@ -1,5 +1,6 @@
 import type { UserRecord } from '../../shared/frames/index.ts'
 import { controlLabels } from '../domains/calls/index.ts'
+import { useSelected } from '../ground/state/source.ts'
 import { LazyIsland } from '../ground/ui/panes/index.ts'
 import { IncomingCallModal } from '../screens/call/index.ts'
 import { SettingsHost, WhatsNewModal } from '../screens/settings/index.ts'
@@ -7,7 +8,7 @@ import { AppOverlays } from './dialogs/AppOverlays.tsx'
 import { ControlRequestModal } from './shell/RemoteControl.tsx'
 import type { Root } from './use-root.ts'
 
-/** What may lie over any screen; a later one lies on an earlier one. */
+/** The dialogs that can cover any screen. A later one is drawn above an earlier one. */
 export function RootDialogs({ root }: { root: Root }) {
   const { liveSelf, overlays, nav } = root
   return (
@@ -21,9 +22,9 @@ export function RootDialogs({ root }: { root: Root }) {
   )
 }
 
-function IncomingCall({ root: { gateway, session } }: { root: Root }) {
-  if (!gateway.incomingCall || !session || !IncomingCallModal) return null
-  const { from, kind } = gateway.incomingCall
+function IncomingCall({ root: { incomingCall, session } }: { root: Root }) {
+  if (!incomingCall || !session || !IncomingCallModal) return null
+  const { from, kind } = incomingCall
   return <IncomingCallModal from={from} kind={kind} onAccept={session.acceptCall} onDecline={session.declineIncoming} />
 }
 
@@ -71,9 +72,11 @@ function WhatsNew({ root: { whatsNew } }: { root: Root }) {
 }
 
 function ControlRequest({ root: { session, people } }: { root: Root }) {
-  if (!session) return null
+  const incoming = useSelected(
+    people,
+    (known) => session && controlLabels(session.remoteControl, session.participants, known).incoming,
+  )
+  if (!session || incoming === null) return null
   const { remoteControl } = session
-  const { incoming } = controlLabels(remoteControl, session.participants, people)
-  if (incoming === null) return null
   return <ControlRequestModal name={incoming} onGrant={remoteControl.grant} onDeny={remoteControl.deny} />
 }

@@ -2,6 +2,8 @@ import { useMemo, useState } from 'react'
 import { InviteProvider } from '../domains/communities/index.ts'
 import { DiagnosticsContext } from '../domains/diagnostics/index.ts'
 import { MediaProvider } from '../domains/media/index.ts'
+import { lazyScreen } from '../ground/state/lazy-screen.tsx'
+import { useSelected } from '../ground/state/source.ts'
 import { ErrorBoundary } from '../ground/ui/panes/index.ts'
 import { AuthScreen, ConnectingCard } from '../screens/sign-in/index.ts'
 import { GatewayProvider } from './contexts.tsx'
@@ -10,11 +12,11 @@ import { ProfileViewerHost } from './ProfileViewerHost.tsx'
 import { RootDialogs } from './RootDialogs.tsx'
 import { ConnectionBanner } from './shell/ConnectionBanner.tsx'
 import { CrashReportBanner } from './shell/CrashReportBanner.tsx'
-import { AppFrame } from './shell/Frame.tsx'
-import { TitleBar } from './shell/title-bar/TitleBar.tsx'
 import { UpdateBanners } from './shell/update/UpdateBanners.tsx'
-import { MinVersionHost } from './shell/update/UpdateRequiredScreen.tsx'
 import type { Root } from './use-root.ts'
+import { Watchers } from './Watchers.tsx'
+
+const MinVersionHost = lazyScreen(() => import('./shell/update/UpdateRequiredScreen.tsx').then((m) => m.MinVersionHost))
 
 export function RootView({ root }: { root: Root }) {
   const { gateway, server, nav, transfers } = root
@@ -22,22 +24,21 @@ export function RootView({ root }: { root: Root }) {
     () => ({ inviteBase: server.inviteBase, openCommunity: nav.navCommunity }),
     [server.inviteBase, nav.navCommunity],
   )
-  const mediaClient = gateway.features.mediaAttachments === true && transfers ? transfers.mediaClient : null
+  const mediaOffered = useSelected(gateway.connection, ({ features }) => features.mediaAttachments === true)
+  const mediaClient = mediaOffered && transfers ? transfers.mediaClient : null
 
   return (
     <DiagnosticsContext value={root.debugAudio}>
-      <GatewayProvider value={gateway.domains}>
+      <GatewayProvider value={gateway}>
         <InviteProvider value={invites}>
           <MediaProvider value={mediaClient}>
             <ProfileViewerHost selfId={root.self?.id ?? null} nav={nav} onCall={root.session?.onFriendCall}>
-              <AppFrame>
-                <TitleBar />
-                <Banners root={root} />
-                <ErrorBoundary resetKey={root.self?.id}>
-                  <MainArea root={root} />
-                </ErrorBoundary>
-              </AppFrame>
+              <Banners root={root} />
+              <ErrorBoundary resetKey={root.self?.id}>
+                <MainArea root={root} />
+              </ErrorBoundary>
               <RootDialogs root={root} />
+              <Watchers root={root} />
             </ProfileViewerHost>
           </MediaProvider>
         </InviteProvider>
@@ -46,10 +47,10 @@ export function RootView({ root }: { root: Root }) {
   )
 }
 
-function Banners({ root: { liveSelf, gateway, update, session, diagnostics } }: { root: Root }) {
+function Banners({ root: { liveSelf, updateRequired, update, session, diagnostics } }: { root: Root }) {
   const [crashBannerDismissed, setCrashBannerDismissed] = useState(false)
   // The screen that demands an update says all of this itself.
-  const optional = gateway.updateRequired === null
+  const optional = updateRequired === null
   return (
     <>
       <ConnectionBanner signedIn={liveSelf !== null} />
@@ -70,11 +71,11 @@ function Banners({ root: { liveSelf, gateway, update, session, diagnostics } }: 
 }
 
 function MainArea({ root }: { root: Root }) {
-  const { auth, gateway, server, update, nav } = root
+  const { auth, updateRequired, server, update, nav } = root
   // Nothing takes an open call off the screen.
   if (nav.inCall) return <Home root={root} />
-  if (gateway.updateRequired) {
-    return <MinVersionHost floor={gateway.updateRequired} update={update} url={server.serverApi.value} />
+  if (updateRequired) {
+    return <MinVersionHost floor={updateRequired} update={update} url={server.serverApi.value} />
   }
   if (!auth.checked) return <ConnectingCard />
   return auth.self ? <Home root={root} /> : <AuthScreen auth={auth} serverApi={server.serverApi} />

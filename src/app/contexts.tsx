@@ -1,4 +1,4 @@
-import { type Context, type ReactNode, useMemo } from 'react'
+import type { Context, ReactNode } from 'react'
 import { AiContext } from '../domains/ai/index.ts'
 import { EventsContext } from '../domains/calendar/index.ts'
 import { CallsContext } from '../domains/calls/index.ts'
@@ -6,30 +6,28 @@ import { BotsContext, CommandsContext } from '../domains/commands/index.ts'
 import { CommunitiesContext } from '../domains/communities/index.ts'
 import { ConversationsContext } from '../domains/conversations/index.ts'
 import { DmsContext } from '../domains/dms/index.ts'
-import { BlockedIdsContext, blockedIdsOf, FriendsContext } from '../domains/friends/index.ts'
+import { FriendsContext } from '../domains/friends/index.ts'
 import { GroupsContext } from '../domains/groups/index.ts'
 import { SessionsContext } from '../domains/logins/index.ts'
 import { LongTextContext } from '../domains/long-text/index.ts'
 import { MediaSyncContext } from '../domains/media/index.ts'
 import { SearchContext } from '../domains/search/index.ts'
-import { SecretContext, SecretDmsContext, SecretThreadsContext } from '../domains/secret/index.ts'
+import { SecretContext, SecretDmsContext } from '../domains/secret/index.ts'
 import { WorkLocationsContext } from '../domains/time/index.ts'
 import { type ConnectionApi, ConnectionContext } from '../ground/gateway/connection-context.ts'
+import type { Source } from '../ground/state/source.ts'
 import type { DomainApis } from './syncs.ts'
 
-export type GatewayDomains = Omit<DomainApis, 'files' | 'direct'> & { connection: ConnectionApi }
+export type GatewayDomains = DomainApis & { connection: Source<ConnectionApi> }
 
 const provide =
   <Value,>(Provider: Context<Value>, value: NoInfer<Value>) =>
   (children: ReactNode) => <Provider value={value}>{children}</Provider>
 
-/** One context for each domain, so that its traffic redraws only the screens that read it. */
+/** One context for each domain. Each holds a source, so no context ever changes. */
 export function GatewayProvider({ value, children }: { value: GatewayDomains; children: ReactNode }): ReactNode {
-  const { blocked } = value.friends
-  const blockedIds = useMemo(() => blockedIdsOf(blocked), [blocked])
   return [
     provide(FriendsContext, value.friends),
-    provide(BlockedIdsContext, blockedIds),
     provide(CallsContext, value.calls),
     provide(DmsContext, value.dms),
     provide(GroupsContext, value.groups),
@@ -46,7 +44,6 @@ export function GatewayProvider({ value, children }: { value: GatewayDomains; ch
     provide(WorkLocationsContext, value.workLocations),
     provide(SecretContext, value.secret),
     provide(SecretDmsContext, value.secretDms),
-    provide(SecretThreadsContext, value.secretDms.state?.threads ?? null),
     provide(ConnectionContext, value.connection),
   ].reduceRight((inner, wrap) => wrap(inner), children)
 }

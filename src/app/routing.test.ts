@@ -1,19 +1,19 @@
 import { renderHook } from '@testing-library/react'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { communityOf } from '../../shared/communities/test-records.ts'
 import type { ChatMessage } from '../../shared/frames/index.ts'
+import { groupOf } from '../domains/groups/test-groups.ts'
 import { useNotifications } from '../domains/notifications/index.ts'
 import { showSecretThread } from '../domains/secret/index.ts'
 import { DEFAULT_NOTIFICATION_PREFS } from '../ground/prefs/index.ts'
 import { gatewayRouting } from './routing.ts'
 
 const message: ChatMessage = { id: 'm1', fromUserId: 'ilvo', body: 'High water at nine', ts: 5, channelId: 'c1' }
-const yard = { id: 'yard', name: 'The yard', channels: [{ id: 'c1', name: 'slip', kind: 'text' as const }] }
+const yard = communityOf('yard', { name: 'The yard', channels: [{ id: 'c1', name: 'slip' }] })
 
 function setUp({ focused = true } = {}) {
   const calm = { dnd: false, inCall: false, activeConversation: null, incomingCall: null, outboundRinging: false }
-  const { result } = renderHook(() =>
-    useNotifications({ ...calm, prefs: DEFAULT_NOTIFICATION_PREFS, unreadTotal: 0, activate() {} }),
-  )
+  const { result } = renderHook(() => useNotifications({ ...calm, prefs: DEFAULT_NOTIFICATION_PREFS, activate() {} }))
   const notifyDm = vi.fn()
   const services = {
     selfId: 'me',
@@ -29,8 +29,7 @@ function setUp({ focused = true } = {}) {
 
 test('a message is announced under its place, and muted by that place and not by its sender', () => {
   const { route, notifyDm } = setUp()
-  const members = ['me', 'ilvo', 'noor'].map((userId) => ({ userId, displayName: userId }))
-  route.onGroupMessage?.(message, { id: 'g1', members }, 'Ilvo', false)
+  route.onGroupMessage?.(message, groupOf('g1', ['me', 'ilvo', 'noor']), 'Ilvo', false)
   route.onChannelMessage?.(message, yard, 'Ilvo', true)
   route.onChannelMessage?.({ ...message, channelId: 'gone' }, yard, 'Ilvo', false)
 

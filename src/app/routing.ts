@@ -1,5 +1,6 @@
-// What the gateway's events lead to. The gateway is made before the services that answer them, so each is looked up
-// when the event comes.
+// Passes the gateway's events to the services. The gateway is made before the services, so a service is looked up
+// when an event arrives.
+import { isolate } from '../../shared/bidi.ts'
 import type { ChatMessage } from '../../shared/frames/index.ts'
 import type { CallEvents, CallSession } from '../domains/calls/index.ts'
 import { groupLabel } from '../domains/groups/index.ts'
@@ -78,13 +79,13 @@ function messageForwarders(slot: Slot): GatewayCallbacks {
       notify(message.fromUserId, name, dmTag(message.fromUserId), message, mention),
     onGroupMessage(message, group, name, mention) {
       const place = groupLabel(group, slot.current?.selfId ?? '')
-      notify(group.id, `${name} • ${place}`, groupTag(group.id), message, mention)
+      notify(group.id, `${isolate(name)} • ${isolate(place)}`, groupTag(group.id), message, mention)
     },
     onChannelMessage(message, community, name, mention) {
       const { channelId = '' } = message
       const channel = community.channels.find(({ id }) => id === channelId)?.name ?? 'channel'
       const tag = channelTag(community.id, channelId)
-      notify(channelId, `${name} • #${channel} · ${community.name}`, tag, message, mention)
+      notify(channelId, `${isolate(name)} • #${isolate(channel)} · ${isolate(community.name)}`, tag, message, mention)
     },
   }
 }

@@ -13,7 +13,7 @@ import { useLongTextSync } from '../domains/long-text/index.ts'
 import { type MediaEvents, useDirectSync, useFileSync, useMediaSync } from '../domains/media/index.ts'
 import { useSearchSync } from '../domains/search/index.ts'
 import { useSecretDmSync, useSecretSync } from '../domains/secret/index.ts'
-import { useWorkLocationSync } from '../domains/time/index.ts'
+import { type TimeEvents, useWorkLocationSync } from '../domains/time/index.ts'
 import type { GatewayChannel } from '../ground/gateway/channel.ts'
 import type { GatewaySyncs } from '../ground/gateway/connection-host.ts'
 import { guarded } from '../ground/gateway/guarded.ts'
@@ -25,6 +25,7 @@ export interface GatewayEvents
     Partial<CallEvents>,
     GroupEvents,
     CommunityEvents,
+    TimeEvents,
     CalendarEvents,
     MediaEvents,
     AiEvents {
@@ -43,7 +44,7 @@ export interface SyncOptions extends GatewayEvents {
 
 export type DomainApis = ReturnType<typeof useGatewaySyncs>['apis']
 
-/** Every domain's slice over one channel. Each takes of `given` what its own options name. */
+/** Every domain's slice over one channel. Each slice takes from `given` only the options that it declares. */
 export function useGatewaySyncs(channel: GatewayChannel, options: SyncOptions) {
   const friends = useFriendSync({ ...channel, ...options })
   const quietRef = useRef<ReadonlySet<string>>(new Set())
@@ -79,7 +80,7 @@ export function useGatewaySyncs(channel: GatewayChannel, options: SyncOptions) {
   const secret = useSecretSync(given)
   const secretDms = useSecretDmSync({
     ...given,
-    identity: secret.api.controller,
+    identity: secret.api,
     onReadElsewhere: options.onSecretReadElsewhere,
     onIncoming(peerId, { ts, body }) {
       const name = friends.friendsRef.current.find((friend) => friend.userId === peerId)?.displayName
@@ -89,9 +90,9 @@ export function useGatewaySyncs(channel: GatewayChannel, options: SyncOptions) {
   const slices = { ...plain, secret, secretDms }
 
   const secretCapabilities = () => ({
-    secretChats: secret.api.controller !== null,
-    secretV2: secret.api.controller?.v2Capable === true,
-    secretText: secretDms.api.controller !== null,
+    secretChats: secret.api.get().controller !== null,
+    secretV2: secret.api.get().controller?.v2Capable === true,
+    secretText: secretDms.api.get().controller !== null,
   })
   const syncs: GatewaySyncs = { ...fanOut(Object.values(slices)), secretCapabilities }
   return { apis: apisOf(slices), syncs }

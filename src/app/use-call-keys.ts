@@ -10,7 +10,7 @@ export function useCallKeys(session: CallSession | null, inCall: boolean, openSe
     toggleDeafen: session?.toggleDeafen,
     toggleCamera: session?.toggleCam,
     toggleShare: session?.toggleShare,
-    leaveCall: session?.leave, // a question would wait unseen behind another program
+    leaveCall: session?.leave, // without asking: the dialog would be hidden behind the program in front
     openSettings,
   })
 

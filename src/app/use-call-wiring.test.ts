@@ -2,25 +2,22 @@ import { act, renderHook, screen } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
 import { createBridge } from '../../bridge/api.ts'
+import { communityOf } from '../../shared/communities/test-records.ts'
 import { ConfirmProvider } from '../ground/ui/feedback/index.ts'
-import { type CallWiringGateway, type CallWiringSession, useCallWiring } from './use-call-wiring.ts'
+import { playDomains } from './test-domains.tsx'
+import { type CallWiringSession, useCallWiring } from './use-call-wiring.ts'
 
-const yard = { id: 'yard', name: 'The yard', channels: [{ id: 'v1', name: 'dock', kind: 'voice' as const }] }
+const yard = communityOf('yard', { name: 'The yard', channels: [{ id: 'v1', name: 'dock', kind: 'voice' }] })
 
 function setUp(changes: Partial<CallWiringSession> = {}) {
   const actions = { leave: vi.fn(), acceptCall: vi.fn(), declineIncoming: vi.fn() }
   const session = { participants: new Map(), voiceChannel: null, ...actions, ...changes }
-  const gateway: CallWiringGateway = {
-    incomingCall: { roomId: 'r1', from: { userId: 'ilvo', displayName: 'Ilvo' }, kind: 'voice' },
-    communities: { yard },
-    requestHistory() {},
-    requestGroupHistory() {},
-  }
-  const hook = renderHook((now: CallWiringGateway) => useCallWiring(session, null, now), {
-    initialProps: gateway,
-    wrapper: ConfirmProvider,
+  const { domains, play } = playDomains({
+    calls: { incomingCall: { roomId: 'r1', from: { userId: 'ilvo', displayName: 'Ilvo' }, kind: 'voice' } },
+    communities: { communities: { yard } },
   })
-  return { ...hook, ...actions, gateway }
+  const hook = renderHook(() => useCallWiring(session, null, domains), { wrapper: ConfirmProvider })
+  return { ...hook, ...actions, play }
 }
 
 test('leaving asks first only while others are in the call', async () => {
@@ -36,9 +33,9 @@ test('leaving asks first only while others are in the call', async () => {
 })
 
 test('a call is left when its voice channel is deleted', () => {
-  const { rerender, leave, gateway } = setUp({ voiceChannel: { communityId: 'yard', channelId: 'v1' } })
+  const { leave, play } = setUp({ voiceChannel: { communityId: 'yard', channelId: 'v1' } })
   expect(leave).not.toHaveBeenCalled()
-  rerender({ ...gateway, communities: { yard: { ...yard, channels: [] } } })
+  play({ communities: { communities: { yard: { ...yard, channels: [] } } } })
   expect(leave).toHaveBeenCalledOnce()
 })
 

@@ -2,8 +2,9 @@ import { useEffect, useLayoutEffect } from 'react'
 import type { CallLinkAction } from '../../bridge/records.ts'
 import type { CallChat, CallSession } from '../domains/calls/index.ts'
 import { useStable } from '../ground/state/latest.ts'
+import { useSelected } from '../ground/state/source.ts'
 import { useConfirm } from '../ground/ui/feedback/index.ts'
-import type { Gateway } from './use-gateway.ts'
+import type { GatewayDomains } from './contexts.tsx'
 
 const LEAVE_CALL = {
   title: 'Leave call?',
@@ -15,25 +16,25 @@ export type CallWiringSession = Pick<
   CallSession,
   'participants' | 'voiceChannel' | 'leave' | 'acceptCall' | 'declineIncoming'
 >
-export type CallWiringGateway = Pick<Gateway, 'incomingCall' | 'communities' | 'requestHistory' | 'requestGroupHistory'>
 
-/** Where a call meets the other domains. Gives the way to leave that asks first while others are there. */
+/** Connects the call to the other domains. Returns a `leave` that asks first while others are in the call. */
 export function useCallWiring(
   session: CallWiringSession | null,
   callChat: CallChat | null,
-  gateway: CallWiringGateway,
+  { calls, dms, groups, communities }: GatewayDomains,
 ) {
   const confirm = useConfirm()
-  const { requestHistory, requestGroupHistory } = gateway
 
   useEffect(() => {
-    if (callChat?.kind === 'dm') requestHistory(callChat.userId)
-    if (callChat?.kind === 'group') requestGroupHistory(callChat.groupId)
-  }, [callChat, requestHistory, requestGroupHistory])
+    if (callChat?.kind === 'dm') dms.get().requestHistory(callChat.userId)
+    if (callChat?.kind === 'group') groups.get().requestGroupHistory(callChat.groupId)
+  }, [callChat, dms, groups])
 
   const voice = session?.voiceChannel
-  const channelGone =
-    voice && !gateway.communities[voice.communityId]?.channels.some(({ id }) => id === voice.channelId)
+  const channelGone = useSelected(
+    communities,
+    (api) => voice && !api.communities[voice.communityId]?.channels.some(({ id }) => id === voice.channelId),
+  )
   const leave = session?.leave
   useEffect(() => {
     if (channelGone) leave?.()
@@ -41,7 +42,7 @@ export function useCallWiring(
 
   // Anyone can make a link: it counts only for the call that is ringing now.
   const answer = useStable(({ action, roomId, fromUserId }: CallLinkAction) => {
-    const ringing = gateway.incomingCall
+    const ringing = calls.get().incomingCall
     if (!ringing || ringing.roomId !== roomId || ringing.from.userId !== fromUserId) return
     if (action === 'decline') session?.declineIncoming()
     if (action === 'accept' || action === 'accept-video') session?.acceptCall(action === 'accept-video')

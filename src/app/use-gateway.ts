@@ -12,7 +12,6 @@ import { useWakeLiveness } from '../ground/gateway/use-wake-liveness.ts'
 import { applyServerMutes, registerMuteSync, setMuteFromServer } from '../ground/prefs/index.ts'
 import { useForeground } from '../ground/state/foreground.ts'
 import { useStable } from '../ground/state/latest.ts'
-import type { GatewayDomains } from './contexts.tsx'
 import { type GatewayEvents, useGatewaySyncs } from './syncs.ts'
 
 export interface GatewayCallbacks extends GatewayEvents {
@@ -20,8 +19,6 @@ export interface GatewayCallbacks extends GatewayEvents {
 }
 
 type GatewayOptions = GatewayCallbacks & Omit<ConnectionOptions, 'adapter' | 'syncs'>
-
-export type Gateway = ReturnType<typeof useGateway>
 
 const prefsMuteSink: MuteSink = {
   applyAll: applyServerMutes,
@@ -32,7 +29,7 @@ const prefsMuteSink: MuteSink = {
   },
 }
 
-/** The domains over one connection, on the desktop: flat for the root, and as `domains` for the screens' contexts. */
+/** Runs the connection and returns each domain's source. It subscribes to none of them, so no frame redraws it. */
 export function useGateway(options: GatewayOptions) {
   useOutboxDropSink((entries) => options.onOutboxDrop?.(countDroppedActions(entries)))
   const channel = useGatewayChannel()
@@ -42,25 +39,7 @@ export function useGateway(options: GatewayOptions) {
   const connection = useGatewayConnection(channel, { ...options, adapter: desktopAdapter, syncs })
   useWakeLiveness(channel.gwRef)
 
-  const domains: GatewayDomains = { ...apis, connection }
-  return {
-    ...apis.friends,
-    ...apis.calls,
-    ...apis.dms,
-    ...apis.groups,
-    ...apis.communities,
-    ...apis.events,
-    ...apis.files,
-    ...apis.media,
-    ...apis.direct,
-    ...apis.sessions,
-    ...apis.bots,
-    ...apis.ai,
-    ...apis.conversations,
-    ...connection,
-    awaitLive: channel.awaitLive,
-    domains,
-  }
+  return { ...apis, connection, awaitLive: channel.awaitLive }
 }
 
 function useOutboxDropSink(onDrop: (entries: readonly OutboxEntry[]) => void): void {

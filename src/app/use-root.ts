@@ -1,4 +1,6 @@
-// Makes every service of the page, in the order in which they need each other.
+// Makes every service of the page, in the order in which they need each other. Whatever is selected here redraws the
+// whole root when it changes: select only what changes rarely, and leave the rest to the screens and `Watchers`.
+
 import { useLayoutEffect, useRef, useState } from 'react'
 import { useAdvertisePresence, usePresence, usePresencePrefs } from '../domains/account/index.ts'
 import { useAvatarAccentSync, useChatAppearance, useTheme } from '../domains/appearance/index.ts'
@@ -16,18 +18,18 @@ import { useMediaPrefs, useTransfers } from '../domains/media/index.ts'
 import {
   useCallForeground,
   useConversationSelection,
-  useDmReadSync,
   useNotificationNav,
   useOpenConversations,
 } from '../domains/navigation/index.ts'
 import { useNotificationPrefs, useNotifications } from '../domains/notifications/index.ts'
 import { useAuth, useServerConfig } from '../domains/session/index.ts'
 import { useAutoUpdate } from '../domains/update/index.ts'
+import { pick, useSelected } from '../ground/state/source.ts'
 import { useOnce } from '../ground/state/store.ts'
 import { useToast } from '../ground/ui/feedback/index.ts'
 import { useWhatsNew } from '../screens/settings/index.ts'
 import { useAppOverlays } from './dialogs/use-app-overlays.ts'
-import { activeConversation, unreadTotalOf } from './on-screen.ts'
+import { activeConversation } from './on-screen.ts'
 import { gatewayRouting, type Services } from './routing.ts'
 import { useCallKeys } from './use-call-keys.ts'
 import { useCallWiring } from './use-call-wiring.ts'
@@ -40,7 +42,7 @@ export function useRoot() {
   const device = useDevice()
   const account = useAccount(device, services)
   const places = usePlaces(account)
-  const notifications = useAttention({ ...device, ...account, ...places })
+  const { notifications, activeDmId } = useAttention({ ...device, ...account, ...places })
   const calls = useCalls({ ...device, ...account, ...places, notifications })
 
   services.current = {
@@ -52,7 +54,7 @@ export function useRoot() {
     selectCommunity: places.selection.selectCommunity,
     popInvites: places.setPopInvitesFor,
   }
-  return { ...device, ...account, ...places, ...calls }
+  return { ...device, ...account, ...places, ...calls, notifications, activeDmId }
 }
 
 type Device = ReturnType<typeof useDevice>
@@ -78,7 +80,7 @@ function useDevice() {
   }
 }
 
-/** The person, their connection, and what they tell the server of themselves. */
+/** The signed-in person, their connection and their presence. */
 function useAccount({ server, theme, presencePrefs, mediaPrefs }: Device, services: { current: Services | null }) {
   const { serverUrl } = server
   const auth = useAuth(serverUrl)
@@ -89,23 +91,28 @@ function useAccount({ server, theme, presencePrefs, mediaPrefs }: Device, servic
   const routing = useOnce(() => gatewayRouting(services))
   const gateway = useGateway({ serverUrl, authEpoch, signedIn, onAuth, ...routing })
 
+  const updateRequired = useSelected(gateway.connection, (api) => api.updateRequired)
+  const incomingCall = useSelected(gateway.calls, (api) => api.incomingCall)
+  const aiStatus = useSelected(gateway.ai, (api) => api.aiStatus)
+  const { setPresence, setAvatarAccent } = useSelected(gateway.friends, pick('setPresence', 'setAvatarAccent'))
+
   const { autoBusyInCall } = presencePrefs.prefs
-  const presence = usePresence(signedIn, { inCall: call.view === 'call', autoBusyInCall, aiStatus: gateway.aiStatus })
-  useAdvertisePresence(self, presence, gateway.setPresence)
-  useAvatarAccentSync({ self, theme, setGatewayAccent: gateway.setAvatarAccent })
+  const presence = usePresence(signedIn, { inCall: call.view === 'call', autoBusyInCall, aiStatus })
+  useAdvertisePresence(self, presence, setPresence)
+  useAvatarAccentSync({ self, theme, setGatewayAccent: setAvatarAccent })
   const autoDownload = mediaPrefs.prefs.autoDownloadFromFriends
   const transfers = useTransfers({ gateway, serverUrl, authEpoch, self, autoDownload })
 
-  // While the server demands a newer version, whatever needs the person stands down.
-  const liveSelf = gateway.updateRequired ? null : self
-  return { auth, self, liveSelf, call, diagnostics, gateway, presence, transfers }
+  // While the server demands a newer version, everything that needs a signed-in person is switched off.
+  const liveSelf = updateRequired ? null : self
+  return { auth, self, liveSelf, call, diagnostics, gateway, updateRequired, incomingCall, presence, transfers }
 }
 
-/** Where the person is, and the ways to elsewhere. */
+/** The open place, the navigation and the app-wide dialogs. */
 function usePlaces({ self, call, gateway }: Account) {
-  const { conversationList, hideConvo, unhideConvo } = gateway
+  const { hideConvo, unhideConvo } = useSelected(gateway.conversations, pick('hideConvo', 'unhideConvo'))
   const openConvos = useOpenConversations({
-    serverConversations: conversationList,
+    serverConversations: gateway.conversations,
     onHide: hideConvo,
     onUnhide: unhideConvo,
   })
@@ -114,13 +121,13 @@ function usePlaces({ self, call, gateway }: Account) {
   const activate = useNotificationNav(nav)
   const overlays = useAppOverlays({ selfId: self?.id ?? null, inCall: nav.inCall, navigate: activate })
   const [popInvitesFor, setPopInvitesFor] = useState<string | null>(null)
-  const bound = boundCallThread(call.callChat, gateway)
+  const bound = useSelected(selection.nav.world, (world) => boundCallThread(call.callChat, world))
   return { openConvos, selection, nav, activate, overlays, popInvitesFor, setPopInvitesFor, bound }
 }
 
-/** What the person sees counts as read; of the rest they are notified. */
+/** Finds the conversation on screen, and notifies of everything else. */
 function useAttention(root: Device & Account & Places) {
-  const { self, call, gateway, presence, selection, nav, bound, activate } = root
+  const { call, presence, selection, nav, bound, activate } = root
   const callChatShown = call.callPanelVisible && call.callPanelTab === 'chat'
   const { activeDmId } = activeConversation({ ...selection, viewingChat: nav.viewingChat, bound, callChatShown })
   const notifications = useNotifications({
@@ -128,14 +135,12 @@ function useAttention(root: Device & Account & Places) {
     dnd: presence.manualStatus === 'busy',
     inCall: nav.inCall,
     activeConversation: activeDmId,
-    unreadTotal: unreadTotalOf(gateway),
-    incomingCall: gateway.incomingCall,
+    incomingCall: root.incomingCall,
     outboundRinging: nav.inCall && call.callingOut === true,
     activate,
   })
   useLayoutEffect(() => window.palvorin?.notifications.onActivated(activate), [activate])
-  useDmReadSync({ activeDmId, focused: notifications.focused, gateway, readReceiptsTrigger: self?.readReceipts })
-  return notifications
+  return { notifications, activeDmId }
 }
 
 function useCalls(root: Device & Account & Places & Pick<Services, 'notifications'>) {
@@ -151,7 +156,7 @@ function useCalls(root: Device & Account & Places & Pick<Services, 'notification
     autoLeaveWhenAlone: root.callPrefs.prefs.autoLeaveWhenAlone,
     restart: root.update.restart,
   })
-  useReportCallActive(root.nav.inCall || gateway.incomingCall !== null)
+  useReportCallActive(root.nav.inCall || root.incomingCall !== null)
   const leaveCall = useCallWiring(session, call.callChat, gateway)
   const keybinds = useCallKeys(session, root.nav.inCall, root.overlays.openSettings)
   return { session, leaveCall, keybinds, people: usePeerAvatarSources(self, gateway) }

@@ -1,32 +1,21 @@
 import { act, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { FriendRecord, ServerFrame } from '../../../shared/frames/index.ts'
-import { type FriendSlice, FriendsContext, HANDLE_SHAPE_PROBLEM, useFriendSync } from '../../domains/friends/index.ts'
+import type { FriendRecord } from '../../../shared/frames/index.ts'
+import { HANDLE_SHAPE_PROBLEM } from '../../domains/friends/index.ts'
 import { friend } from '../../widgets/forwarding/test-forwards.ts'
+import { playDomains } from '../test-domains.tsx'
 import { AddFirstFriend } from './AddFirstFriend.tsx'
 import { ADD_ANSWER_MS } from './add-friend-step.ts'
 
 afterEach(() => vi.useRealTimers())
 
-let slice: FriendSlice
-
-function Welcome({ send }: { send(): boolean }) {
-  slice = useFriendSync({ send })
-  return (
-    <FriendsContext value={slice.api}>
-      <AddFirstFriend ownHandle="Mirel#2070" />
-    </FriendsContext>
-  )
-}
-
 function start() {
   vi.useFakeTimers()
-  const send = vi.fn(() => true)
-  render(<Welcome send={send} />)
-  const hear = (frame: ServerFrame) => act(() => slice.handle(frame))
+  const { wrapper, hear, takeSent } = playDomains()
+  render(<AddFirstFriend ownHandle="Mirel#2070" />, { wrapper })
   const list = (outgoing: FriendRecord[], friends: FriendRecord[] = []) =>
     hear({ type: 'friend-list', friends, incoming: [], outgoing })
-  return { send, hear, list }
+  return { takeSent, hear, list }
 }
 
 const field = () => screen.getByRole<HTMLInputElement>('textbox')
@@ -41,19 +30,19 @@ test.each([
   ['Kit', HANDLE_SHAPE_PROBLEM],
   [' mIREL #2070', 'That’s your own handle — ask your friend for theirs.'],
 ])('%s is refused here, until it is edited', (text, problem) => {
-  const { send } = start()
+  const { takeSent } = start()
   add(text)
   expect([note(), field().getAttribute('aria-invalid')]).toEqual([problem, 'true'])
-  expect(send).not.toHaveBeenCalled()
+  expect(takeSent()).toEqual([])
   type('K')
   expect(note()).toBe('')
 })
 
 test('one request goes for two presses; a late answer still lands, and spares what was typed since', () => {
-  const { send, list, hear } = start()
+  const { takeSent, list, hear } = start()
   add('kit#1234')
   add('KIT#1234')
-  expect(send).toHaveBeenCalledOnce()
+  expect(takeSent()).toHaveLength(1)
   act(() => vi.advanceTimersByTime(ADD_ANSWER_MS))
   expect(note()).toContain('Couldn’t confirm the request to kit#1234')
 

@@ -1,8 +1,10 @@
 import UserPlus from 'lucide-react/icons/user-plus'
 import { type FormEvent, type ReactNode, useEffect, useId, useState } from 'react'
+import { isolate } from '../../../shared/bidi.ts'
 import { handleKey } from '../../../shared/handles.ts'
 import { unreachable } from '../../../shared/unreachable.ts'
 import { friendErrorText, HANDLE_SHAPE_PROBLEM, useFriendsApi } from '../../domains/friends/index.ts'
+import { pick } from '../../ground/state/source.ts'
 import { Button, StatusLine } from '../../ground/ui/controls/index.ts'
 import { ADD_ANSWER_MS, type AddStep, answered, IDLE, isRefused, maySubmit, submitted } from './add-friend-step.ts'
 import styles from './FirstRunModal.module.css'
@@ -50,7 +52,7 @@ export function AddFirstFriend({ ownHandle }: { ownHandle: string }) {
 }
 
 function useAddFriend(ownHandle: string) {
-  const friends = useFriendsApi()
+  const friends = useFriendsApi(pick('friends', 'outgoing', 'friendError', 'addFriend', 'clearFriendError'))
   const [typed, setTyped] = useState('')
   const [step, setStep] = useState(IDLE)
 
@@ -67,7 +69,7 @@ function useAddFriend(ownHandle: string) {
     return () => clearTimeout(timer)
   }, [step])
 
-  // It is told here, so the friends page behind the welcome need not tell it again.
+  // The error is shown here; clear it so that the friends page doesn't repeat it.
   const { clearFriendError } = friends
   useEffect(() => {
     if (step.phase === 'failed') clearFriendError()
@@ -99,19 +101,19 @@ function addNote(step: AddStep): ReactNode {
     case 'self':
       return 'That’s your own handle — ask your friend for theirs.'
     case 'sending':
-      return `Sending a request to ${step.handle}…`
+      return `Sending a request to ${isolate(step.handle)}…`
     case 'slow':
-      return `Couldn’t confirm the request to ${step.handle}. Try again in a minute.`
+      return `Couldn’t confirm the request to ${isolate(step.handle)}. Try again in a minute.`
     case 'sent':
       return (
         <>
-          Request sent to <b>{step.handle}</b> — it’s under Pending until they accept.
+          Request sent to <b dir="auto">{step.handle}</b> — it’s under Pending until they accept.
         </>
       )
     case 'accepted':
       return (
         <>
-          You and <b>{step.handle}</b> are now friends.
+          You and <b dir="auto">{step.handle}</b> are now friends.
         </>
       )
     case 'failed':

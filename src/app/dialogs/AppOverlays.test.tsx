@@ -2,46 +2,33 @@ import { act, fireEvent, render, screen } from '@testing-library/react'
 import type { ComponentProps } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { CH } from '../../../bridge/channels.ts'
-import type { ServerFeatures } from '../../../shared/frames/index.ts'
+import { communityOf } from '../../../shared/communities/test-records.ts'
 import { PERM } from '../../../shared/permissions.ts'
+import { groupOf } from '../../domains/groups/test-groups.ts'
 import { isOnboarded, markOnboarded } from '../../ground/prefs/index.ts'
 import { ToastProvider } from '../../ground/ui/feedback/index.ts'
 import type { GlobalSearchPanel } from '../../screens/search/index.ts'
 import { playMain } from '../../test-bridge.ts'
 import { type ForwardMessageModal, ForwardProvider, useForwardMessage } from '../../widgets/forwarding/index.ts'
 import { attachment, friend, target } from '../../widgets/forwarding/test-forwards.ts'
+import { playDomains } from '../test-domains.tsx'
 import { AppOverlays } from './AppOverlays.tsx'
 import { type Overlays, useAppOverlays } from './use-app-overlays.ts'
 
 // The domains, and the screens that the overlays open, are played.
-const played = vi.hoisted(() => ({
-  features: {} as ServerFeatures,
+const played = {
   sendDm: vi.fn(),
   sendChannelMessage: vi.fn(),
   landOnMessage: vi.fn(),
   addGroupMember: vi.fn(),
   forwardOutAllowed: vi.fn(),
-}))
-vi.mock('../../ground/gateway/connection-context.ts', () => ({ useConnectionApi: () => played }))
-vi.mock('../../domains/dms/context.ts', () => ({ useDmsApi: () => played }))
-vi.mock('../../domains/friends/context.ts', () => ({ useFriendsApi: () => ({ friends: ['Kit', 'Noor'].map(friend) }) }))
-vi.mock('../../domains/groups/sync.ts', () => ({
-  useGroupsApi: () => ({ ...played, groups: { g: { id: 'g', name: 'Crew', members: [friend('Kit')] } } }),
-}))
-vi.mock('../../domains/communities/sync.ts', () => {
-  const channels = [{ id: 'c', name: 'general', kind: 'text' }]
-  const myPerms = () => ({ community: PERM.VIEW | PERM.POST, channels: {} })
-  return { useCommunitiesApi: () => ({ ...played, communities: { y: { id: 'y', channels, myPerms: myPerms() } } }) }
-})
+}
 vi.mock('../../screens/community/dialogs.ts', () => ({
   CreateCommunityModal: null,
   AddBotModal: null,
   JoinCommunityModal: ({ initialCode }: { initialCode?: string }) => (
     <input aria-label="Invite code" defaultValue={initialCode} />
   ),
-}))
-vi.mock('../../domains/secret/sync.ts', () => ({
-  useSecretDmsApi: () => ({ controller: { ...played, state: { byPeer: {} } } }),
 }))
 vi.mock('../../screens/chats/group-thread.ts', () => ({ GroupThreadHost: () => null }))
 vi.mock('../../screens/search/panel.ts', () => ({
@@ -56,6 +43,10 @@ vi.mock('../../widgets/forwarding/dialog.ts', () => ({
     )),
 }))
 
+const channels = [{ id: 'c', name: 'general', kind: 'text' }] as const
+const yard = communityOf('y', { name: 'Yard', channels, myPerms: { community: PERM.VIEW | PERM.POST, channels: {} } })
+
+let server: ReturnType<typeof playDomains>
 let overlays: Overlays
 let forwarder: ReturnType<typeof useForwardMessage>
 const navigate = vi.fn()
@@ -70,7 +61,9 @@ function Root({ id, inCall }: { id: string | null; inCall: boolean }) {
 const page = (id: string | null = 'me', inCall = false) => (
   <ToastProvider>
     <ForwardProvider>
-      <Root id={id} inCall={inCall} />
+      <server.wrapper>
+        <Root id={id} inCall={inCall} />
+      </server.wrapper>
     </ForwardProvider>
   </ToastProvider>
 )
@@ -78,9 +71,18 @@ const page = (id: string | null = 'me', inCall = false) => (
 const button = (name: string) => screen.queryByRole('button', { name })
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
 
+const dialogsLoaded = () => act(vi.dynamicImportSettled)
+
 beforeEach(() => {
   vi.resetAllMocks()
-  played.features = { forwarding: true, search: true }
+  server = playDomains({
+    connection: { features: { forwarding: true, search: true } },
+    dms: played,
+    friends: { friends: ['Kit', 'Noor'].map(friend) },
+    groups: { ...played, groups: { g: groupOf('g', ['Kit'], { name: 'Crew' }) } },
+    communities: { ...played, communities: { y: yard } },
+    secretDms: { controller: { ...played, state: { byPeer: {} } } },
+  })
   markOnboarded('me')
 })
 
@@ -96,7 +98,7 @@ test('a call ends the welcome for good, and only that of the person in it', () =
   expect([screen.queryByRole('dialog'), isOnboarded('ada')]).toEqual([null, true])
 })
 
-test('nothing that one account opened is there for the next', () => {
+test('nothing that one account opened is there for the next', async () => {
   markOnboarded('ada')
   const { rerender } = render(page())
   act(() => {
@@ -104,6 +106,7 @@ test('nothing that one account opened is there for the next', () => {
     overlays.openSearch?.()
     forwarder?.open(target('private words'))
   })
+  await dialogsLoaded()
   expect(['Create group', 'A hit', 'To Kit'].map(button)).not.toContain(null)
   rerender(page('ada'))
   expect(screen.queryAllByRole('button')).toEqual([])
@@ -127,9 +130,10 @@ test('an invite link waits for a sign-in, gives way to the next link, and leaves
   expect(code()).toBeUndefined()
 })
 
-test('only friends outside a group are offered to it', () => {
+test('only friends outside a group are offered to it', async () => {
   render(page())
   act(() => overlays.openAddToGroup?.('g'))
+  await dialogsLoaded()
   expect(button('Kit')).toBeNull()
   press('Noor')
   press('Add')
@@ -138,7 +142,7 @@ test('only friends outside a group are offered to it', () => {
 })
 
 test('search and forwarding are offered only where the server has them', () => {
-  played.features = {}
+  server.play({ connection: { features: {} } })
   render(page())
   expect(fireEvent.keyDown(window, { key: 'F', ctrlKey: true, shiftKey: true })).toBe(true)
   expect([overlays.searchOpen, forwarder]).toEqual([false, null])
@@ -153,9 +157,10 @@ test('a search hit is landed on before its conversation opens', () => {
   expect(button('A hit')).toBeNull()
 })
 
-test('a forward stays open over a vanished channel, and tells what it left behind', () => {
+test('a forward stays open over a vanished channel, and tells what it left behind', async () => {
   render(page())
   act(() => forwarder?.open(target('look', attachment('a'))))
+  await dialogsLoaded()
   press('To left')
   expect(document.body.textContent).toContain('that channel is no longer available')
 
@@ -166,9 +171,10 @@ test('a forward stays open over a vanished channel, and tells what it left behin
   expect(button('To general')).toBeNull()
 })
 
-test('a copy leaves a secret chat only while that is allowed, and names no source', () => {
+test('a copy leaves a secret chat only while that is allowed, and names no source', async () => {
   render(page())
   act(() => forwarder?.open({ ...target('hush'), ref: 'sdm:noor', plainCopy: true }))
+  await dialogsLoaded()
   press('To Kit')
   expect(document.body.textContent).toContain('Noor doesn’t allow forwarding')
 

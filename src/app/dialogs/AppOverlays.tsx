@@ -71,7 +71,7 @@ function Welcome({ overlays, self }: { overlays: Overlays; self: UserRecord }) {
 }
 
 function CreateCommunity({ overlays: { closePicker, dismissFirstRun, openCreateGroup } }: { overlays: Overlays }) {
-  const { createCommunity } = useCommunitiesApi()
+  const createCommunity = useCommunitiesApi((api) => api.createCommunity)
   if (!CreateCommunityModal) return null
   return (
     <LazyIsland onFail={closePicker}>

@@ -3,6 +3,7 @@ import Copy from 'lucide-react/icons/copy'
 import Smartphone from 'lucide-react/icons/smartphone'
 import Users from 'lucide-react/icons/users'
 import { type ReactNode, useId } from 'react'
+import { isolate } from '../../../shared/bidi.ts'
 import type { UserRecord } from '../../../shared/frames/index.ts'
 import { Button, classNames, StatusLine, useCopyFeedback } from '../../ground/ui/controls/index.ts'
 import { Avatar, resolveAvatarGrad } from '../../ground/ui/identity/index.ts'
@@ -23,7 +24,7 @@ export function FirstRunModal({ self, onCreateCommunity, onJoinInvite, onGetPhon
   return (
     <Modal
       className={classNames('w2', styles.welcome)}
-      title={`Welcome, ${self.displayName}!`}
+      title={`Welcome, ${isolate(self.displayName)}!`}
       ariaLabel="Welcome to Palvorin"
       ariaDescribedBy={leadId}
       onClose={onClose}
@@ -77,7 +78,7 @@ function OwnHandle({ self, leadId }: { self: UserRecord; leadId: string }) {
       </p>
       <div className={styles.plate}>
         <p className={styles.handle}>
-          {self.username.slice(0, numberAt)}
+          <bdi>{self.username.slice(0, numberAt)}</bdi>
           <span className="num">{self.username.slice(numberAt)}</span>
         </p>
         <Button variant="ghost" className="small" aria-label="Copy your handle" onClick={() => copy(self.username)}>

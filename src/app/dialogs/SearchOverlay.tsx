@@ -17,7 +17,7 @@ const isSearchChord = ({ ctrlKey, metaKey, shiftKey, altKey, key }: KeyboardEven
   (ctrlKey || metaKey) && shiftKey && !altKey && (key === 'f' || key === 'F') // AltGr arrives as Control with Alt
 
 export function SearchOverlay({ overlays, selfId }: SearchProps) {
-  const offered = useConnectionApi().features.search === true
+  const offered = useConnectionApi(({ features }) => features.search === true)
   const { searchOpen, openSearch } = overlays
 
   useEffect(() => {
@@ -35,9 +35,9 @@ export function SearchOverlay({ overlays, selfId }: SearchProps) {
 }
 
 function OpenSearch({ overlays: { openFromTag, closeSearch }, selfId }: SearchProps) {
-  const { landOnMessage } = useDmsApi()
-  const { landOnGroupMessage } = useGroupsApi()
-  const { landOnChannelMessage } = useCommunitiesApi()
+  const landOnMessage = useDmsApi((api) => api.landOnMessage)
+  const landOnGroupMessage = useGroupsApi((api) => api.landOnGroupMessage)
+  const landOnChannelMessage = useCommunitiesApi((api) => api.landOnChannelMessage)
 
   // The thread is told where to land before it opens.
   const openHit = (tag: NotificationTag, messageId: string) => {

@@ -50,7 +50,7 @@ export function useAppOverlays({ selfId, inCall, navigate }: OverlayOptions) {
   const firstRun = useFirstRun(selfId, inCall)
   useLinks(change)
 
-  // What one account opened is not there for the next. A link that comes while nobody is signed in waits.
+  // A sign-out closes every dialog. A link that arrives while nobody is signed in is kept for the sign-in.
   useLayoutEffect(() => {
     if (selfId) return () => setOpen(ALL_CLOSED)
   }, [selfId])
@@ -81,7 +81,7 @@ const operationsOver = (change: Change) => ({
   closeSearch: () => change({ searchOpen: false }),
 })
 
-/** Each account is welcomed once on this computer. Whoever is in a call has found their way already. */
+/** Each account is welcomed once on this computer. Joining a call counts as dismissing the welcome. */
 function useFirstRun(selfId: string | null, inCall: boolean) {
   const [dismissedFor, setDismissedFor] = useState<string | null>(null)
   const firstRunFor = useMemo(

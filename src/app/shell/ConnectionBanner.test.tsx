@@ -1,7 +1,7 @@
 import { act, render } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { ConnectionContext } from '../../ground/gateway/connection-context.ts'
 import { useWaitingForConnection } from '../../ground/gateway/use-waiting-for-connection.ts'
+import { playDomains } from '../test-domains.tsx'
 import { ConnectionBanner } from './ConnectionBanner.tsx'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -10,23 +10,18 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-const REST = {
-  features: {},
-  presenceLive: false,
-  updateRequired: null,
-  getIceServers: () => [],
-  getSessionId: () => null,
-}
-
 const Waiting = () => useWaitingForConnection() && 'waiting'
 
 function start() {
-  const { container, rerender } = render(null)
+  const { wrapper, play } = playDomains()
+  const { container, rerender } = render(null, { wrapper })
   return {
     text: () => container.textContent,
     wait: (ms: number) => act(() => vi.advanceTimersByTime(ms)),
-    show: (authed: boolean, content = <ConnectionBanner signedIn />) =>
-      rerender(<ConnectionContext value={{ ...REST, authed }}>{content}</ConnectionContext>),
+    show(authed: boolean, content = <ConnectionBanner signedIn />) {
+      play({ connection: { authed } })
+      rerender(content)
+    },
   }
 }
 

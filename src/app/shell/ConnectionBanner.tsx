@@ -11,7 +11,7 @@ const FIRST_CONNECTION_GRACE_MS = 3000 // after the sign-in form, the person is 
 export const ConnectionBanner = ({ signedIn }: { signedIn: boolean }) => signedIn && <WhileSignedIn />
 
 function WhileSignedIn() {
-  const { authed } = useConnectionApi()
+  const authed = useConnectionApi((api) => api.authed)
   const networkOnline = useNetworkOnline()
   const [hasConnected, setHasConnected] = useState(authed)
   const overdue = useLasting(!hasConnected, FIRST_CONNECTION_GRACE_MS)

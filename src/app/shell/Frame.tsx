@@ -13,7 +13,7 @@ interface HomeShellProps {
   children: ReactNode
 }
 
-/** The community rail on the frame, and beside it the desk: the rail column and the main pane. */
+/** From left to right: the community rail, the rail column and the main pane. */
 export function HomeShell({ communityRail, column, children }: HomeShellProps) {
   const collapsed = useSidebarCollapsed()
   return (

@@ -1,4 +1,4 @@
-// Who has whose mouse and keyboard during a call. Both only draw: the call decides.
+// The banner and the request dialog of remote control. Both only draw; the call holds the state.
 import Hand from 'lucide-react/icons/hand'
 import MousePointerClick from 'lucide-react/icons/mouse-pointer-click'
 import { useId } from 'react'
@@ -17,7 +17,7 @@ interface ControlBannerProps {
 
 export function ControlBanner({ controlledByName, controllingName, paused, onStop, onRelease }: ControlBannerProps) {
   if (controlledByName) {
-    const name = <b>{controlledByName}</b>
+    const name = <b dir="auto">{controlledByName}</b>
     return (
       <div className={paused ? 'banner warn' : 'banner error'} role="alert">
         <Hand className="icon" aria-hidden />
@@ -43,7 +43,7 @@ export function ControlBanner({ controlledByName, controllingName, paused, onSto
   )
   return (
     <Banner icon={MousePointerClick} actions={release}>
-      Controlling <b>{controllingName}</b>'s screen
+      Controlling <b dir="auto">{controllingName}</b>'s screen
     </Banner>
   )
 }
@@ -70,7 +70,7 @@ export function ControlRequestModal({ name, onGrant, onDeny }: ControlRequestMod
         <span className={styles.disc}>
           <MousePointerClick className="icon xl" aria-hidden />
         </span>
-        <h2>{name}</h2>
+        <h2 dir="auto">{name}</h2>
         <p id={warning}>
           wants to control your screen. They'll be able to move your mouse and type until you stop sharing or click
           Stop.

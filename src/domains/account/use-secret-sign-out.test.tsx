@@ -2,6 +2,7 @@ import { act, render, screen } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
 import { manualClock } from '../../../shared/manual-clock.ts'
+import { constant } from '../../ground/state/source.ts'
 import { ConfirmProvider, ToastProvider } from '../../ground/ui/feedback/index.ts'
 import { goBack } from '../../ground/ui/overlay/index.ts'
 import { SecretContext, type SecretVault } from '../secret/index.ts'
@@ -25,7 +26,7 @@ async function beginSignOut(vault: SecretVault = { kind: 'certified', sole: true
   render(
     <ToastProvider>
       <ConfirmProvider clock={clock}>
-        <SecretContext value={{ state: { enabled: true, vault }, controller: { v2Capable: true, signOut } }}>
+        <SecretContext value={constant({ state: { enabled: true, vault }, controller: { v2Capable: true, signOut } })}>
           <Leave logout={logout} />
         </SecretContext>
       </ConfirmProvider>

@@ -1,6 +1,7 @@
-import { useLatest, useStable } from '../../ground/state/latest.ts'
+import { useDomain } from '../../ground/gateway/slice.ts'
+import { useStable } from '../../ground/state/latest.ts'
 import { type ConfirmOptions, useAsk, useToast } from '../../ground/ui/feedback/index.ts'
-import { secretSignOutText, useSecretApi } from '../secret/index.ts'
+import { SecretContext, secretSignOutText } from '../secret/index.ts'
 
 const SIGN_OUT_CONFIRM: ConfirmOptions = {
   title: 'Sign out of Palvorin on this computer?',
@@ -29,11 +30,11 @@ function keepSecretChats(soleDevice: boolean | undefined): ConfirmOptions {
 export function useSecretSignOut(logout: () => void | Promise<void>): () => Promise<void> {
   const ask = useAsk()
   const toast = useToast()
-  const secret = useLatest(useSecretApi())
+  const secret = useDomain(SecretContext)
 
   /** False when the person backed out. Keys can't be brought back, so only a press on the button removes them. */
   async function settleSecretChats(): Promise<boolean> {
-    const { state, controller } = secret.current
+    const { state, controller } = secret.get()
     if (!controller || !state?.vault || state.vault.kind === 'none') return true
 
     const answer = await ask(keepSecretChats(state.vault.sole))

@@ -27,7 +27,7 @@ export interface AiDraftRecord {
   body: string
 }
 
-/** Each list is null until it has been loaded, and is kept current from its request until its release. */
+/** Each list is null until it has been loaded, and is kept current until it is released. */
 export interface OwnAiApi {
   aiTokens: readonly AiTokenRecord[] | null
   aiTokenCreating: boolean

@@ -1,3 +1,4 @@
+import { isolate } from '../../../shared/bidi.ts'
 import type { FriendRecord } from '../../../shared/frames/index.ts'
 import type { ByKey } from '../../ground/state/records.ts'
 import { type ChannelRecord, type CommunityRecord, postableChannels } from '../communities/index.ts'
@@ -10,17 +11,18 @@ export interface AiPlaceChoice {
   allowsAi: boolean
 }
 
-export interface AiSurroundings {
+export interface AiPlaceLists {
   friends: readonly FriendRecord[]
   groups: ByKey<GroupRecord>
   communities: ByKey<CommunityRecord>
   selfId: string
 }
 
-const channelLabel = (community: CommunityRecord, channel: ChannelRecord) => `${community.name} / #${channel.name}`
+const channelLabel = (community: CommunityRecord, channel: ChannelRecord) =>
+  `${isolate(community.name)} / #${isolate(channel.name)}`
 
 /** The places that a token may be given: wherever the person may post. */
-export function aiPlaceChoices({ groups, communities, selfId }: AiSurroundings): AiPlaceChoice[] {
+export function aiPlaceChoices({ groups, communities, selfId }: AiPlaceLists): AiPlaceChoice[] {
   const inGroups = Object.values(groups).map<AiPlaceChoice>((group) => ({
     ref: { kind: 'group', groupId: group.id },
     name: groupLabel(group, selfId),
@@ -36,7 +38,7 @@ export function aiPlaceChoices({ groups, communities, selfId }: AiSurroundings):
   return [...inGroups, ...inChannels].sort((a, b) => a.name.localeCompare(b.name))
 }
 
-export function aiDraftWhere({ target }: AiDraftRecord, { friends, groups, communities, selfId }: AiSurroundings) {
+export function aiDraftWhere({ target }: AiDraftRecord, { friends, groups, communities, selfId }: AiPlaceLists) {
   if (target.kind === 'dm') return friends.find(({ userId }) => userId === target.userId)?.displayName ?? 'a friend'
   if (target.kind === 'group') {
     const group = groups[target.groupId]

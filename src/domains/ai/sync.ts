@@ -1,7 +1,7 @@
 // Access for AI tools. Not built yet.
-import { createContext, type RefObject } from 'react'
+import type { RefObject } from 'react'
 import type { AdvertisedPresence } from '../../../shared/frames/index.ts'
-import { inertSlice, type Slice, useDomain } from '../../ground/gateway/slice.ts'
+import { domainContext, inertSlice, type Slice, selectorHook } from '../../ground/gateway/slice.ts'
 import { notBuilt } from '../../ground/state/later.ts'
 import { NO_OWN_AI, type OwnAiApi } from './own.ts'
 
@@ -11,7 +11,7 @@ export interface AiEvents {
 }
 
 interface AiSyncOptions extends AiEvents {
-  /** The slice keeps in it the friends whose AI may write without notifying. */
+  /** Where the slice keeps the friends whose AI may write without notifying. */
   quietRef: RefObject<ReadonlySet<string>>
 }
 
@@ -56,5 +56,5 @@ const NONE = inertSlice<AiApi>({
 
 export const useAiSync = (_options: AiSyncOptions): Slice<AiApi> => NONE
 
-export const AiContext = createContext<AiApi | null>(null)
-export const useAiApi = () => useDomain(AiContext, 'useAiApi')
+export const AiContext = domainContext<AiApi>('useAiApi')
+export const useAiApi = selectorHook(AiContext)

@@ -1,4 +1,4 @@
-// Loaded before the first frame, by itself: it must import no code.
+// Loaded before the first frame, by itself: this file must import no code.
 import type { Theme } from '../../ground/prefs/index.ts'
 
 export const LIGHT_QUERY = '(prefers-color-scheme: light)'

@@ -43,7 +43,7 @@ export function useAppBehavior() {
     setOpenAtLogin: useStable((enabled: boolean) => {
       showOpenAtLogin(enabled)
       window.palvorin?.settings.setOpenAtLogin(enabled)
-      // The system may refuse: in the end the switch shows what is so.
+      // The system may refuse: the switch then shows the real state.
       void window.palvorin?.settings.getOpenAtLogin().then(showOpenAtLogin)
     }),
   })

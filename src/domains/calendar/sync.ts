@@ -1,6 +1,5 @@
 // Calendars and events. Not built yet.
-import { createContext } from 'react'
-import { inertSlice, type Slice, useDomain } from '../../ground/gateway/slice.ts'
+import { domainContext, inertSlice, type Slice, selectorHook } from '../../ground/gateway/slice.ts'
 
 export interface CalendarEvent {
   id: string
@@ -28,5 +27,5 @@ const NONE = inertSlice<EventsApi>({})
 
 export const useEventSync = (_options: CalendarEvents): Slice<EventsApi> => NONE
 
-export const EventsContext = createContext<EventsApi | null>(null)
-export const useEventsApi = () => useDomain(EventsContext, 'useEventsApi')
+export const EventsContext = domainContext<EventsApi>('useEventsApi')
+export const useEventsApi = selectorHook(EventsContext)

@@ -1,24 +1,25 @@
 import { expect, test } from 'vitest'
+import { memberOf } from '../../../shared/communities/test-records.ts'
 import type { FriendRecord } from '../../../shared/frames/index.ts'
 import { railCallFor } from '../../widgets/calls/rail-call.ts'
+import { groupOf } from '../groups/test-groups.ts'
 import { controlLabels, type PeopleSource, peerAvatar } from './people.ts'
 import { boundCallThread, callHeader, callUnreadCount } from './stage.ts'
 import { micTransmitting } from './transmit.ts'
 
 const ilvo: FriendRecord = { userId: 'ilvo', username: 'Ilvo#1000', displayName: 'Ilvo', status: 'online' }
-const crew = {
-  id: 'crew',
+const crew = groupOf('crew', [], {
   name: 'Launch crew',
   members: [
-    { userId: 'ilvo', displayName: 'Ilvo, as the group knows him' },
-    { userId: 'noor', displayName: 'Noor' },
+    { userId: 'ilvo', displayName: 'Ilvo, as the group knows him', role: 'owner', status: 'online' },
+    { userId: 'noor', displayName: 'Noor', role: 'member', status: 'online' },
   ],
-}
+})
 const people: PeopleSource = {
   self: { id: 'me', username: 'Mirel#2070', displayName: 'Mirel' },
   friends: [ilvo],
   groups: { crew },
-  communityRosters: { yard: {}, club: { teun: { userId: 'teun', displayName: 'Teun' } } },
+  communityRosters: { yard: {}, club: { teun: memberOf('Teun') } },
 }
 
 test('a peer is named by the nearest list that knows the account', () => {

@@ -1,6 +1,5 @@
-// Ringing and being rung. Not built yet: no call ever rings.
-import { createContext } from 'react'
-import { inertSlice, type Slice, useDomain } from '../../ground/gateway/slice.ts'
+// Outgoing and incoming call invitations. Not built yet: no call ever rings.
+import { domainContext, inertSlice, type Slice, selectorHook } from '../../ground/gateway/slice.ts'
 
 export type CallKind = 'voice' | 'video'
 
@@ -28,5 +27,5 @@ const NONE = inertSlice<CallsApi>({ incomingCall: null })
 
 export const useCallInvites = (_options: Partial<CallEvents>): Slice<CallsApi> => NONE
 
-export const CallsContext = createContext<CallsApi | null>(null)
-export const useCallsApi = () => useDomain(CallsContext, 'useCallsApi')
+export const CallsContext = domainContext<CallsApi>('useCallsApi')
+export const useCallsApi = selectorHook(CallsContext)

@@ -1,23 +1,42 @@
 // Who a call's peers are. A peer names itself, so what this person's own lists say of the account comes first.
+
+import { useMemo } from 'react'
 import type { FriendRecord, UserRecord } from '../../../shared/frames/index.ts'
-import { useSameRecord } from '../../ground/state/latest.ts'
+import { derived, type Source } from '../../ground/state/source.ts'
 import type { CommunitiesApi } from '../communities/index.ts'
 import type { GroupsApi } from '../groups/index.ts'
 import type { CallSession, RemoteControl } from './session.ts'
 
-interface KnownLists extends Pick<GroupsApi, 'groups'>, Pick<CommunitiesApi, 'communityRosters'> {
-  friends: readonly FriendRecord[]
+interface KnownLists {
+  friends: Source<{ friends: readonly FriendRecord[] }>
+  groups: Source<GroupsApi>
+  communities: Source<CommunitiesApi>
 }
 
-export interface PeopleSource extends KnownLists {
+export interface PeopleSource extends Pick<GroupsApi, 'groups'>, Pick<CommunitiesApi, 'communityRosters'> {
+  friends: readonly FriendRecord[]
   self: UserRecord | null
 }
 
 type Person = Pick<FriendRecord, 'displayName' | 'avatarAccent' | 'avatarUrl'>
 type Participants = CallSession['participants']
 
-export const usePeerAvatarSources = (self: UserRecord | null, lists: KnownLists): PeopleSource =>
-  useSameRecord({ self, friends: lists.friends, groups: lists.groups, communityRosters: lists.communityRosters })
+/** A source, so that each tile selects its own person: `useSelected(people, (known) => peerAvatar(id, seed, known))`. */
+export function usePeerAvatarSources(self: UserRecord | null, { friends, groups, communities }: KnownLists) {
+  return useMemo(
+    () =>
+      derived(
+        [friends, groups, communities],
+        (): PeopleSource => ({
+          self,
+          friends: friends.get().friends,
+          groups: groups.get().groups,
+          communityRosters: communities.get().communityRosters,
+        }),
+      ),
+    [self, friends, groups, communities],
+  )
+}
 
 export function findPerson(userId: string, { self, friends, groups, communityRosters }: PeopleSource): Person | null {
   if (self?.id === userId) return self

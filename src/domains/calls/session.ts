@@ -1,5 +1,6 @@
 import type { UserRecord } from '../../../shared/frames/index.ts'
 import type { ConnectionApi } from '../../ground/gateway/connection-context.ts'
+import type { Source } from '../../ground/state/source.ts'
 import type { ActiveEventCall } from '../calendar/index.ts'
 import type { CallForeground } from '../navigation/index.ts'
 import type { Notifier } from '../notifications/index.ts'
@@ -55,7 +56,7 @@ export interface CallSession {
   toggleCam(): void
   toggleShare(): void
 
-  /** A call with nobody rung. */
+  /** Starts a call without ringing anyone. */
   startCallSolo(): void
   onFriendCall(friend: { userId: string }, kind: CallKind): void
   joinDmCall(friend: { userId: string }, roomId: string): void
@@ -64,14 +65,14 @@ export interface CallSession {
   acceptCall(withVideo: boolean): void
   declineIncoming(): void
   leave(): void
-  /** Carries an open call over the restart. */
+  /** An open call resumes after the restart. */
   restartForUpdate(): void
 }
 
 export interface CallSessionOptions {
   call: CallState
   foreground: CallForeground
-  gateway: CallsApi & ConnectionApi
+  gateway: { calls: Source<CallsApi>; connection: Source<ConnectionApi> }
   serverUrl: string | null
   authEpoch: number
   self: UserRecord | null

@@ -1,4 +1,5 @@
 // The conversation that a call is bound to, and what the call's screen says of it.
+import { isolate } from '../../../shared/bidi.ts'
 import type { FriendRecord } from '../../../shared/frames/index.ts'
 import type { ByKey } from '../../ground/state/records.ts'
 import type { GroupRecord, GroupsApi } from '../groups/index.ts'
@@ -18,8 +19,8 @@ export const boundCallThread = (
 })
 
 export function callHeader({ friend, group }: BoundThread, callingOut: CallingOut): string {
-  if (callingOut === 'declined') return friend ? `${friend.displayName} declined` : 'Declined'
-  if (callingOut) return friend ? `Ringing ${friend.displayName}…` : 'Ringing…'
+  if (callingOut === 'declined') return friend ? `${isolate(friend.displayName)} declined` : 'Declined'
+  if (callingOut) return friend ? `Ringing ${isolate(friend.displayName)}…` : 'Ringing…'
   return friend?.displayName || group?.name || 'Palvorin'
 }
 

@@ -1,7 +1,5 @@
-import { createContext } from 'react'
-import { useDomain } from '../../ground/gateway/slice.ts'
+import { domainContext, selectorHook } from '../../ground/gateway/slice.ts'
 import type { ConversationsApi } from './types.ts'
 
-export const ConversationsContext = createContext<ConversationsApi | null>(null)
-
-export const useConversationsApi = (): ConversationsApi => useDomain(ConversationsContext, 'useConversationsApi')
+export const ConversationsContext = domainContext<ConversationsApi>('useConversationsApi')
+export const useConversationsApi = selectorHook(ConversationsContext)

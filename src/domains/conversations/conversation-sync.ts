@@ -1,11 +1,12 @@
 import type { ServerFrame } from '../../../shared/frames/index.ts'
 import { reconciled } from '../../ground/chat/identity.ts'
+import { patched } from '../../ground/state/records.ts'
 import { createStore } from '../../ground/state/store.ts'
 import type { ConversationActions, ConversationSyncOptions, ConversationsApi } from './types.ts'
 
-/** The server's list of open conversations, hiding and muting. `options` is asked anew at every use. */
+/** The server's list of open conversations, hiding and muting. `options` is called again at every use. */
 export function createConversationSync(options: () => ConversationSyncOptions) {
-  const list = createStore<ConversationsApi['conversationList']>(null)
+  const state = createStore<Pick<ConversationsApi, 'conversationList'>>({ conversationList: null })
 
   const actions: ConversationActions = {
     hideConvo: (convoId) => options().send({ type: 'conversation-hide', convoId, hidden: true }),
@@ -15,11 +16,19 @@ export function createConversationSync(options: () => ConversationSyncOptions) {
 
   function handle(frame: ServerFrame) {
     if (frame.type === 'conversation-list') {
-      list.update((held) => reconciled(held ?? undefined, frame.conversations, ({ kind, id }) => `${kind}:${id}`))
+      const held = state.get().conversationList ?? undefined
+      const conversationList = reconciled(held, frame.conversations, ({ kind, id }) => `${kind}:${id}`)
+      state.set(patched(state.get(), { conversationList }))
       options().muteSink?.applyAll(frame.mutes)
     }
     if (frame.type === 'conversation-muted') options().muteSink?.applyOne(frame.convoId, frame.mutedUntil)
   }
 
-  return { list, actions, handle, reset: () => list.set(null) }
+  return {
+    state,
+    actions,
+    handle,
+    start: () => options().muteSink?.register(actions.setConvoMute),
+    reset: () => state.set({ conversationList: null }),
+  }
 }

@@ -17,7 +17,7 @@ export interface ConversationsApi extends ConversationActions {
 export interface MuteSink {
   applyAll(mutes: readonly ConversationMute[] | undefined): void
   applyOne(convoId: string, mutedUntil: number): void
-  /** Takes the function that tells the server of a mute set here; answers the end of that. */
+  /** Registers the function that tells the server of a mute set here; returns the function that unregisters it. */
   register(sendMute: ConversationActions['setConvoMute']): () => void
 }
 

@@ -13,9 +13,9 @@ function setUp() {
 test('the list is unknown until the server sends it, even an empty one, and again after a reset', () => {
   const { result } = setUp()
   act(() => result.current.handle({ type: 'conversation-list', conversations: [] }))
-  expect(result.current.api.conversationList).toEqual([])
+  expect(result.current.api.get().conversationList).toEqual([])
   act(result.current.reset)
-  expect(result.current.api.conversationList).toBeNull()
+  expect(result.current.api.get().conversationList).toBeNull()
 })
 
 test('mutes travel both ways for as long as the slice is mounted', () => {

@@ -1,6 +1,6 @@
 import type { PageErrorReport } from '../../../bridge/records.ts'
 
-/** Whatever was thrown, as a crash report tells it. */
+/** Turns any thrown value into the fields of a crash report. */
 export function describe(value: unknown): Pick<PageErrorReport, 'message' | 'stack'> {
   if (value instanceof Error) return { message: value.message || value.name, stack: value.stack }
   if (typeof value === 'string') return { message: value }
@@ -11,7 +11,7 @@ export function describe(value: unknown): Pick<PageErrorReport, 'message' | 'sta
   }
 }
 
-/** Hands what nobody caught to the main process, which stores it. Nothing leaves the machine here. */
+/** Passes uncaught errors to the main process, which stores them. Nothing leaves the machine here. */
 export function installCrashReporter(): void {
   const diagnostics = window.palvorin?.diagnostics
   if (!diagnostics) return

@@ -21,7 +21,7 @@ async function post(stored: unknown, { serverUrl, self }: Sender): Promise<boole
   return answer.ok
 }
 
-/** Answers whether the report is done with: the server took it, or there was nothing in it to send. */
+/** Returns whether the report can be deleted: the server accepted it, or it held nothing to send. */
 export async function uploadOne(reports: Bridge['diagnostics'], id: string, sender: Sender): Promise<boolean> {
   try {
     const stored = parseJson((await reports.readReport(id)) ?? '')

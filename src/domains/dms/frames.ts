@@ -4,10 +4,10 @@ import { mentionsRecounted, readElsewhere } from '../../ground/chat/counters.ts'
 import { isNewestPage } from '../../ground/chat/history.ts'
 import { keptIfEqual } from '../../ground/chat/identity.ts'
 import { editPingsMe, isMentionOf } from '../../ground/chat/mentions.ts'
-import { applyReaction, changeMessage, findDmConv, findMessage } from '../../ground/chat/message-changes.ts'
+import { findDmConv, findMessage } from '../../ground/chat/message-changes.ts'
 import { advanceReadCursor, markDelivered, type ReadCursor, readCursorFromHistory } from '../../ground/chat/receipts.ts'
 import { isSecretDmFrame } from '../../ground/chat/secret-frames.ts'
-import { withMessagesChanged, withPinChange, withPins } from '../../ground/chat/threads.ts'
+import { withMessagesChanged, withPinChange, withPins, withReaction } from '../../ground/chat/threads.ts'
 import { type ByKey, withKey } from '../../ground/state/records.ts'
 import type { Store } from '../../ground/state/store.ts'
 import type { DmSyncOptions } from './types.ts'
@@ -77,9 +77,7 @@ function onReaction({ chat }: Dms, reaction: ServerFrameOf<'dm-reaction'>) {
   const threads = chat.threads.get()
   // A pinned message may be held only among the pins.
   const key = findDmConv(threads.messages, messageId) ?? findDmConv(threads.pins, messageId)
-  if (key === null) return
-  const react = (message: ChatMessage) => applyReaction(message, reaction)
-  chat.threads.set(withMessagesChanged(threads, key, (list) => changeMessage(list, messageId, react)))
+  if (key !== null) chat.threads.set(withReaction(threads, key, reaction))
 }
 
 function onFriendList({ chat }: Dms, { friends }: ServerFrameOf<'friend-list'>) {

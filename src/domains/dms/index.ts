@@ -1,3 +1,3 @@
 export { DmsContext, useDmsApi } from './context.ts'
-export type { DmSyncOptions, DmsApi, DmsState } from './types.ts'
+export type { DmActions, DmSyncOptions, DmsApi, DmsState } from './types.ts'
 export { useDmSync } from './use-dm-sync.ts'

@@ -2,6 +2,7 @@ import { vi } from 'vitest'
 import type { ChatMessage, ClientFrame, FriendRecord, ServerFrameOf } from '../../../shared/frames/index.ts'
 import { manualClock } from '../../../shared/manual-clock.ts'
 import { messagesAt, timesOf } from '../../ground/chat/test-messages.ts'
+import { withActions } from '../../ground/state/source.ts'
 import { createDmSync } from './dm-sync.ts'
 
 export const ADA: FriendRecord = { userId: 'ada', username: 'Ada#0001', displayName: 'Ada', status: 'online' }
@@ -35,6 +36,7 @@ export function testDms() {
   return {
     ...sync,
     ...sync.actions,
+    api: withActions(sync.state, sync.actions),
     clock,
     options,
     connect,

@@ -1,13 +1,16 @@
-import { createContext, useContext } from 'react'
-import { useDomain } from '../../ground/gateway/slice.ts'
-import { NO_BLOCKED } from './lists.ts'
+import { useContext, useMemo } from 'react'
+import { domainContext, selectorHook } from '../../ground/gateway/slice.ts'
+import { constant, useSelected } from '../../ground/state/source.ts'
+import { blockedIdsOf, NO_FRIENDS } from './lists.ts'
 import type { FriendsApi } from './types.ts'
 
-export const FriendsContext = createContext<FriendsApi | null>(null)
+export const FriendsContext = domainContext<FriendsApi>('useFriendsApi')
+export const useFriendsApi = selectorHook(FriendsContext)
 
-export const useFriendsApi = (): FriendsApi => useDomain(FriendsContext, 'useFriendsApi')
+const NOBODY = constant(NO_FRIENDS)
 
-/** A context of its own, so that message rows don't redraw whenever a friend comes or goes. */
-export const BlockedIdsContext = createContext(NO_BLOCKED)
-
-export const useBlockedIds = (): ReadonlySet<string> => useContext(BlockedIdsContext)
+/** Outside the provider nobody is blocked. */
+export function useBlockedIds(): ReadonlySet<string> {
+  const blocked = useSelected(useContext(FriendsContext) ?? NOBODY, (friends) => friends.blocked)
+  return useMemo(() => blockedIdsOf(blocked), [blocked])
+}

@@ -13,7 +13,12 @@ const person = (userId: string, presence: Presence = { status: 'offline' }): Fri
 
 function setUp() {
   const clock = manualClock(1000)
-  const options = { send: vi.fn((_frame: ClientFrame) => true), onFriendAccepted: vi.fn(), onFriendOnline: vi.fn() }
+  const options = {
+    send: vi.fn((_frame: ClientFrame) => true),
+    onFriendAccepted: vi.fn(),
+    onFriendOnline: vi.fn(),
+    onFriendRequest: vi.fn(),
+  }
   const sync = createFriendSync(() => options, clock)
   return {
     ...sync,
@@ -49,6 +54,23 @@ test.each<[string, Presence, Presence, number]>([
   handle({ type: 'presence', userId, ...after })
   handle({ type: 'presence', userId, ...after })
   expect(onFriendOnline).toHaveBeenCalledTimes(times)
+})
+
+test('a request is announced once for as long as it is open, whether its list comes before or after', () => {
+  const { list, handle, reset, onFriendRequest } = setUp()
+  const announced = () => {
+    onFriendRequest.mockClear()
+    handle({ type: 'friend-request-in', from: person('ada') })
+    return onFriendRequest.mock.calls.length > 0
+  }
+  expect([announced(), announced()]).toEqual([true, false])
+  list({ incoming: [person('ada')] })
+  expect(announced()).toBe(false)
+  list({})
+  list({ incoming: [person('ada')] })
+  expect(announced()).toBe(true)
+  reset()
+  expect(announced()).toBe(true)
 })
 
 test('a presence replaces all of the last one, and only what changes is a new object', () => {

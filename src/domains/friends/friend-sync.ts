@@ -19,6 +19,8 @@ import type { FriendActions, FriendSyncOptions } from './types.ts'
 export function createFriendSync(options: () => FriendSyncOptions, clock: Clock) {
   const state = createStore(NO_FRIENDS)
   let blockedIds = NO_BLOCKED
+  /** Whose open request the person has been told of. */
+  let announcedIds = new Set<string>()
   /** Outlives a reset: every new connection starts as "online" and has to be told otherwise. */
   let advertised: Omit<PresenceFrame, 'type'> = { status: 'online' }
 
@@ -59,8 +61,15 @@ export function createFriendSync(options: () => FriendSyncOptions, clock: Clock)
   function onLists(lists: ServerFrameOf<'friend-list'>) {
     const accepted = whoAccepted(state.get(), lists.friends)
     blockedIds = blockedIdsOf(lists.blocked ?? [])
+    announcedIds = new Set(lists.incoming.map(({ userId }) => userId).filter((userId) => announcedIds.has(userId)))
     state.set(withLists(state.get(), lists))
     for (const friend of accepted) options().onFriendAccepted?.(friend)
+  }
+
+  function onRequest({ from }: ServerFrameOf<'friend-request-in'>) {
+    if (announcedIds.has(from.userId)) return
+    announcedIds.add(from.userId)
+    options().onFriendRequest?.(from)
   }
 
   function onPresence(presence: ServerFrameOf<'presence'>) {
@@ -89,7 +98,7 @@ export function createFriendSync(options: () => FriendSyncOptions, clock: Clock)
         state.set(withProfile(state.get(), frame.profile))
         break
       case 'friend-request-in':
-        options().onFriendRequest?.(frame.from)
+        onRequest(frame)
         break
       case 'friend-error':
         setError(frame.error)
@@ -102,6 +111,7 @@ export function createFriendSync(options: () => FriendSyncOptions, clock: Clock)
     handle,
     reset() {
       blockedIds = NO_BLOCKED
+      announcedIds.clear()
       state.set(NO_FRIENDS)
     },
     friendsRef: {

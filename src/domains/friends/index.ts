@@ -1,5 +1,4 @@
-export { BlockedIdsContext, FriendsContext, useBlockedIds, useFriendsApi } from './context.ts'
-export { blockedIdsOf, NO_BLOCKED } from './lists.ts'
+export { FriendsContext, useBlockedIds, useFriendsApi } from './context.ts'
 export {
   clearFriendsPending,
   friendsPendingRequested,
@@ -17,4 +16,4 @@ export {
   removeFriendConfirm,
 } from './texts.ts'
 export type { FriendSyncOptions, FriendsApi, FriendsState } from './types.ts'
-export { type FriendSlice, useFriendSync } from './use-friend-sync.ts'
+export { useFriendSync } from './use-friend-sync.ts'

@@ -43,7 +43,7 @@ export function withPresence(state: FriendsState, frame: ServerFrameOf<'presence
   })
 }
 
-/** A phone comes and goes all day, which is no news. */
+/** Phones go online and offline all day, so they aren't announced. */
 export const cameOnline = (before: Presence, now: Presence): boolean =>
   before.status === 'offline' && now.status === 'online' && now.mobile !== true
 

@@ -1,3 +1,4 @@
+import { isolate } from '../../../shared/bidi.ts'
 import type { FriendErrorCode } from '../../../shared/frames/index.ts'
 import { MAX_DISPLAY_NAME_LEN, MIN_DISPLAY_NAME_LEN } from '../../../shared/limits.ts'
 import type { ConfirmOptions } from '../../ground/ui/feedback/index.ts'
@@ -24,23 +25,25 @@ const FRIEND_ERRORS = new Map<string, string>(
 export const friendErrorText = (code: string): string => FRIEND_ERRORS.get(code) ?? 'Could not complete that.'
 
 export const incomingRequestsLine = (names: readonly string[]): string =>
-  names.length === 1 ? `${names[0]} wants to be your friend.` : `${names.length} people want to be your friend.`
+  names.length === 1
+    ? `${isolate(names[0] ?? '')} wants to be your friend.`
+    : `${names.length} people want to be your friend.`
 
 export const cancelFriendRequestConfirm = (name: string): ConfirmOptions => ({
-  title: `Cancel your friend request to ${name}?`,
+  title: `Cancel your friend request to ${isolate(name)}?`,
   body: 'They won’t see it any more. You can send a new one later.',
   confirmLabel: 'Cancel request',
   cancelLabel: 'Keep waiting',
 })
 
 export const removeFriendConfirm = (name: string): ConfirmOptions => ({
-  title: `Remove ${name}?`,
+  title: `Remove ${isolate(name)}?`,
   body: "You'll no longer be friends. You can send them a new request to reconnect later.",
   confirmLabel: 'Remove',
 })
 
 export const blockUserConfirm = (name: string): ConfirmOptions => ({
-  title: `Block ${name}?`,
+  title: `Block ${isolate(name)}?`,
   body: "They'll be removed from your friends and won't be able to add or message you directly. You can unblock them anytime from the Blocked tab.",
   confirmLabel: 'Block',
 })

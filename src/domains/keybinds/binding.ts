@@ -4,7 +4,7 @@ import { codeToAccelerator, codeToVk, isHookableVk, isLayoutSensitiveCode } from
 export interface KeyBinding {
   /** Such as `CommandOrControl+Shift+M`. A key that is held has no modifiers. */
   accelerator: string
-  /** Of the key's place, whatever the layout. */
+  /** The virtual key of the key's position, whatever the layout. */
   vk: number
   label: string
   /** The virtual key that the layout gave a held key when it was captured. */

@@ -1,21 +1,21 @@
 import { useLayoutEffect, useState } from 'react'
 import { holdVkOf, type KeyBinding } from './binding.ts'
 
-/** In doubt the microphone stays closed: a lock lets go of push to talk, and only a real release of push to mute. */
-const DOUBTS = {
+/** In doubt the microphone stays closed: locking the screen releases push to talk, but not push to mute. */
+const RELEASE_RULES = {
   pushToTalk: { endsAtLock: true, endsBySyntheticRelease: true },
   pushToMute: { endsAtLock: false, endsBySyntheticRelease: false },
 }
 
-/** Whether the action's key is down. A key that is no longer watched counts as up, since its release will never come. */
-export function useHeld(action: keyof typeof DOUBTS, watched: KeyBinding | undefined): boolean {
+/** Whether the action's key is down. A key that is no longer watched counts as up, since no release will come. */
+export function useHeld(action: keyof typeof RELEASE_RULES, watched: KeyBinding | undefined): boolean {
   const [held, setHeld] = useState(false)
   const watchedVk = watched && holdVkOf(watched)
 
   useLayoutEffect(() => {
     const bridge = window.palvorin
     if (!bridge || watchedVk === undefined) return
-    const { endsAtLock, endsBySyntheticRelease } = DOUBTS[action]
+    const { endsAtLock, endsBySyntheticRelease } = RELEASE_RULES[action]
     const stopEdges = bridge.keybinds.onHold((vk, down, synthetic) => {
       if (vk === watchedVk && (down || !synthetic || endsBySyntheticRelease)) setHeld(down)
     })

@@ -9,21 +9,21 @@ const PTT_NO_KEY_TOAST =
   'Push to talk has no key set, so nobody can hear you. Set one under Keybinds, or switch to voice activity to talk.'
 const PTT_UNAVAILABLE_ACTION = 'Use voice activity'
 
-/** Why nobody would hear the person, if so. */
+/** The warning to show when push to talk can't open the microphone. */
 export function pttWarning({ bindings, inputMode }: KeybindConfig, hookDown: boolean): string | null {
   if (inputMode !== 'ptt') return null
   if (!bindings.pushToTalk) return PTT_NO_KEY_TOAST
   return hookDown ? PTT_UNAVAILABLE_TOAST : null
 }
 
-/** Shows the warning for as long as it holds. `setInputMode` must be stable. */
+/** Shows the warning for as long as it applies. `setInputMode` must be stable. */
 export function usePttWarning(warning: string | null, setInputMode: (mode: 'voice') => void): void {
   const toast = useToast()
   const dismiss = useDismissToasts()
   useEffect(() => {
     if (!warning) return
     const action = { label: PTT_UNAVAILABLE_ACTION, onClick: () => setInputMode('voice') }
-    // It belongs to the call, which can outlast the sign-in.
+    // The warning belongs to the call, which can outlast the sign-in.
     toast(warning, 'warn', { key: PTT_TOAST_KEY, duration: 0, keep: true, ofAccount: false, action })
     return () => dismiss([PTT_TOAST_KEY])
   }, [warning, setInputMode, toast, dismiss])

@@ -1,4 +1,4 @@
-// Tells the main process which keys to watch, and keeps what it said of them.
+// Tells the main process which keys to watch, and keeps its answer.
 import { useEffect, useMemo, useState } from 'react'
 import type { KeybindAnswer, KeybindRequest } from '../../../bridge/records.ts'
 import { setReservedKeybindVks } from '../../ground/ui/overlay/index.ts'

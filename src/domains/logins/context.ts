@@ -1,7 +1,5 @@
-import { createContext } from 'react'
-import { useDomain } from '../../ground/gateway/slice.ts'
+import { domainContext, selectorHook } from '../../ground/gateway/slice.ts'
 import type { SessionsApi } from './types.ts'
 
-export const SessionsContext = createContext<SessionsApi | null>(null)
-
-export const useSessionsApi = (): SessionsApi => useDomain(SessionsContext, 'useSessionsApi')
+export const SessionsContext = domainContext<SessionsApi>('useSessionsApi')
+export const useSessionsApi = selectorHook(SessionsContext)

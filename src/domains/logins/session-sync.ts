@@ -4,7 +4,7 @@ import { createStore } from '../../ground/state/store.ts'
 import type { SessionActions, SessionsApi } from './types.ts'
 
 export function createSessionSync(send: Send) {
-  const list = createStore<SessionsApi['sessions']>(null)
+  const state = createStore<Pick<SessionsApi, 'sessions'>>({ sessions: null })
   let wanted = false
 
   const actions: SessionActions = {
@@ -20,15 +20,15 @@ export function createSessionSync(send: Send) {
   }
 
   return {
-    list,
+    state,
     actions,
     handle(frame: ServerFrame) {
-      if (frame.type === 'sessions') list.set(frame.sessions)
+      if (frame.type === 'sessions') state.set({ sessions: frame.sessions })
       if (frame.type === 'auth-ok' && wanted) actions.requestSessions()
     },
     reset() {
       wanted = false
-      list.set(null)
+      state.set({ sessions: null })
     },
   }
 }

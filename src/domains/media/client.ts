@@ -24,11 +24,16 @@ export interface MediaClient {
   ensureLocalFile(file: AttachmentDescriptor, senderId: string): Promise<{ outcome: LoadOutcome | 'cancelled' }>
   fileSource(mediaId: string, senderId: string, bytes: number): ByteSource
 
-  uploadPrepared(ref: string, items: readonly PreparedItem[], retention?: MediaRetentionPick): Promise<UploadResult>
+  uploadPrepared(
+    ref: string,
+    items: readonly PreparedItem[],
+    retention?: MediaRetentionPick,
+    watch?: { onProgress(fraction: number): void; signal: AbortSignal },
+  ): Promise<UploadResult>
   /** Deletes this device's copies of uploads that no message will carry. */
   discardUploaded(attachments: readonly AttachmentDescriptor[]): void
 
-  /** Both give null when the server doesn't answer. */
+  /** Both return null when the server doesn't answer. */
   requestUsage(): Promise<MediaUsage | null>
   removeServerCopy(mediaId: string): Promise<MediaUsage | null>
   onUsage(listener: (usage: MediaUsage) => void): () => void

@@ -24,7 +24,7 @@ export interface ForwardGo {
   items: PreparedItem[]
   /** The sources of `items`, in the same order. */
   carried: AttachmentDescriptor[]
-  /** How many stay behind because the destination can't keep them as briefly as their sender asked. */
+  /** How many are left out because the destination can't keep them as briefly as their sender asked. */
   oneDayBlocked: number
   retention?: MediaRetentionPick
 }
@@ -33,7 +33,7 @@ export type ForwardPlan = { kind: 'wait'; waiting: number; ready: number } | For
 
 export async function planForwardMedia(input: ForwardPlanInput): Promise<ForwardPlan> {
   const { attachments, tiered } = input
-  const candidates = attachments.filter((attachment) => mayGo(attachment, input))
+  const candidates = attachments.filter((attachment) => isForwardable(attachment, input))
   const loads = await Promise.all(candidates.map(async (source) => ({ source, ...(await tryLoad(source, input)) })))
   const ready = loads.flatMap(({ source, outcome, item }) => (outcome === 'ready' && item ? [{ source, item }] : []))
   const waiting = loads.filter(({ outcome }) => outcome === 'retry' || outcome === 'need-key').length
@@ -49,7 +49,7 @@ export async function planForwardMedia(input: ForwardPlanInput): Promise<Forward
   }
 }
 
-function mayGo({ retention }: AttachmentDescriptor, { tiered, direct }: ForwardPlanInput): boolean {
+function isForwardable({ retention }: AttachmentDescriptor, { tiered, direct }: ForwardPlanInput): boolean {
   if (retention === '1d') return tiered
   if (retention === 'direct') return direct
   return retention === undefined || retention === '30d'
@@ -63,7 +63,7 @@ async function tryLoad(attachment: AttachmentDescriptor, { load }: ForwardPlanIn
   }
 }
 
-/** One item that was meant to last less decides for the whole forward. */
+/** One item with a shorter retention decides for the whole forward. */
 function forwardPick(carried: readonly AttachmentDescriptor[], { tiered, direct, choice }: ForwardPlanInput) {
   const carries = (tier: MediaRetentionPick) => carried.some(({ retention }) => retention === tier)
   if (direct && (choice === 'direct' || carries('direct'))) return 'direct'

@@ -1,3 +1,4 @@
+import { isolate } from '../../../shared/bidi.ts'
 import type { MediaKeyNotice } from './sync.ts'
 
 const CONFLICT_TEXT =
@@ -13,6 +14,6 @@ export function mediaKeyNoticeText(notice: MediaKeyNotice): string {
   if (notice.kind === 'conflict') return CONFLICT_TEXT
   const device = DEVICE_WORDS.get(notice.platform ?? '') ?? 'device'
   const label = notice.label?.trim()
-  const subject = label ? `${label} (${device})` : `A new ${device}`
+  const subject = label ? `${isolate(label)} (${device})` : `A new ${device}`
   return `${subject} just signed in to your account and can now open your pictures. Not you? Sign it out in Settings › Devices.`
 }

@@ -1,4 +1,4 @@
-// What an upload takes and answers.
+// The input and the result of an upload.
 import type { AttachmentDescriptor, MediaKeyFields } from '../../../shared/frames/index.ts'
 
 export interface ByteSource {
@@ -36,7 +36,7 @@ export interface PreparedFile {
 
 export type PreparedItem = PreparedImage | PreparedFile
 
-/** How making an item local ended. */
+/** The result of loading an item onto this device. */
 export type LoadOutcome =
   'ready' | 'retry' | 'need-key' | 'deleted' | 'expired' | 'not-allowed' | 'key-unavailable' | 'requested' | 'failed'
 

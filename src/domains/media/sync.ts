@@ -1,6 +1,5 @@
 // Files and encrypted attachments on the gateway. Not built yet.
-import { createContext } from 'react'
-import { inertSlice, type Slice, useDomain } from '../../ground/gateway/slice.ts'
+import { domainContext, inertSlice, type Slice, selectorHook } from '../../ground/gateway/slice.ts'
 
 export type MediaKeyNotice = { kind: 'conflict' } | { kind: 'added'; label?: string; platform?: string }
 
@@ -18,5 +17,5 @@ export const useFileSync = (_options: object): Slice<FilesApi> => NONE
 export const useMediaSync = (_options: MediaEvents): Slice<MediaSyncApi> => NONE
 export const useDirectSync = (_options: object): Slice<DirectApi> => NONE
 
-export const MediaSyncContext = createContext<MediaSyncApi | null>(null)
-export const useMediaSyncApi = () => useDomain(MediaSyncContext, 'useMediaSyncApi')
+export const MediaSyncContext = domainContext<MediaSyncApi>('useMediaSyncApi')
+export const useMediaSyncApi = selectorHook(MediaSyncContext)

@@ -1,10 +1,16 @@
 import type { UserRecord } from '../../../shared/frames/index.ts'
 import type { ConnectionApi } from '../../ground/gateway/connection-context.ts'
+import type { Source } from '../../ground/state/source.ts'
 import type { MediaClient } from './client.ts'
 import type { DirectApi, FilesApi, MediaSyncApi } from './sync.ts'
 
 interface TransferOptions {
-  gateway: FilesApi & MediaSyncApi & DirectApi & ConnectionApi
+  gateway: {
+    files: Source<FilesApi>
+    media: Source<MediaSyncApi>
+    direct: Source<DirectApi>
+    connection: Source<ConnectionApi>
+  }
   serverUrl: string | null
   authEpoch: number
   self: UserRecord | null

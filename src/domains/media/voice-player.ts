@@ -1,5 +1,6 @@
 // The page's one player of voice messages. Not built yet: it stays idle.
 import { useSyncExternalStore } from 'react'
+import type { AttachmentDescriptor } from '../../../shared/frames/index.ts'
 import { notBuilt } from '../../ground/state/later.ts'
 
 export interface VoicePlayerState {
@@ -15,6 +16,11 @@ export interface VoicePlayerState {
   upNext: number
 }
 
+export interface VoiceHistoryItem {
+  senderId: string
+  attachments?: readonly AttachmentDescriptor[]
+}
+
 export interface VoicePlayer {
   getState(): VoicePlayerState
   subscribe(listener: () => void): () => void
@@ -22,6 +28,8 @@ export interface VoicePlayer {
   resume(): void
   cycleRate(): void
   stop(): void
+  /** Lets the player find a conversation's next voice message. Returns the function that ends this. */
+  registerHistory(ref: string, messages: () => VoiceHistoryItem[]): () => void
 }
 
 const IDLE: VoicePlayerState = {
@@ -41,6 +49,7 @@ export const voicePlayer: VoicePlayer = {
   resume: notBuilt,
   cycleRate: notBuilt,
   stop() {},
+  registerHistory: () => () => {},
 }
 
 export const useVoicePlayerState = (player: VoicePlayer): VoicePlayerState =>

@@ -1,10 +1,10 @@
 import { act, renderHook } from '@testing-library/react'
 import { beforeEach, expect, test } from 'vitest'
+import { playDomains } from '../../app/test-domains.tsx'
 import { messageAt } from '../../ground/chat/test-messages.ts'
-import { useStore } from '../../ground/state/store.ts'
 import { ADA, testDms } from '../dms/test-dms.ts'
 import { useCallForeground } from './use-call-foreground.ts'
-import { useConversationSelection } from './use-conversation-selection.ts'
+import { useConversationSelection, useRecordsAt } from './use-conversation-selection.ts'
 import { useDmReadSync } from './use-dm-read-sync.ts'
 import { useNotificationNav } from './use-notification-nav.ts'
 import { useOpenConversations } from './use-open-conversations.ts'
@@ -16,18 +16,23 @@ const AT_HOME = { friends: [ADA], inCall: false, focused: true }
 /** The hooks as the root joins them, over the real direct-message slice. */
 function navigation() {
   const dms = testDms()
+  const {
+    domains: gateway,
+    wrapper,
+    play,
+  } = playDomains({ friends: { friends: [ADA] } }, { sources: { dms: dms.api } })
   const { result, rerender } = renderHook(
-    ({ friends, inCall, focused }) => {
-      const gateway = { ...useStore(dms.state), ...dms.actions, friends, groups: {}, communities: {} }
+    ({ inCall, focused }) => {
       const selection = useConversationSelection({ gateway, openConvos: useOpenConversations() })
       const call = useCallForeground(inCall ? 'call' : 'home', selection.nav)
-      useDmReadSync({ activeDmId: call.viewingChat ? selection.selectedFriend : null, focused, gateway })
-      return { ...selection, ...call, activate: useNotificationNav(call) }
+      useDmReadSync({ activeDmId: call.viewingChat ? selection.selectedFriend : null, focused })
+      return { ...selection, ...useRecordsAt(selection.nav), ...call, activate: useNotificationNav(call) }
     },
-    { initialProps: AT_HOME },
+    { initialProps: AT_HOME, wrapper },
   )
   function change(changes: Partial<typeof AT_HOME>) {
     dms.options.isFocused.mockReturnValue(changes.focused ?? true)
+    play({ friends: { friends: changes.friends ?? AT_HOME.friends } })
     rerender({ ...AT_HOME, ...changes })
   }
   const reads = () => dms.takeSent().filter(({ type }) => type === 'dm-read')

@@ -37,7 +37,7 @@ export const bumped = (rail: RailState, id: string, ts: number): RailState =>
 export function closed(rail: RailState, id: string, now: number): RailState {
   const lastActivity = rail.activity[id]
   if (lastActivity === undefined) return rail
-  // The server's clock may be ahead of ours, and the last message must not open it again.
+  // The server's clock may be ahead of ours, and the last message must not reopen the conversation.
   const threshold = Math.max(now, lastActivity, rail.closedAt[id] ?? 0)
   return { activity: without(rail.activity, id), closedAt: withKey(rail.closedAt, id, threshold) }
 }

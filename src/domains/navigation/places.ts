@@ -1,5 +1,6 @@
 import type { FriendRecord } from '../../../shared/frames/index.ts'
 import { unreachable } from '../../../shared/unreachable.ts'
+import { derived, type Source } from '../../ground/state/source.ts'
 import type { CommunitiesApi } from '../communities/index.ts'
 import type { GroupsApi } from '../groups/index.ts'
 
@@ -17,6 +18,19 @@ export const FRIENDS_PLACE: Place = { kind: 'friends' }
 export interface World extends Pick<GroupsApi, 'groups'>, Pick<CommunitiesApi, 'communities'> {
   friends: readonly FriendRecord[]
 }
+
+export interface WorldSources {
+  friends: Source<Pick<World, 'friends'>>
+  groups: Source<Pick<World, 'groups'>>
+  communities: Source<Pick<World, 'communities'>>
+}
+
+export const worldOf = ({ friends, groups, communities }: WorldSources): Source<World> =>
+  derived([friends, groups, communities], () => ({
+    friends: friends.get().friends,
+    groups: groups.get().groups,
+    communities: communities.get().communities,
+  }))
 
 export function recordsAt(place: Place, { friends, groups, communities }: World) {
   const direct = place.kind === 'dm' || place.kind === 'sdm'

@@ -5,14 +5,14 @@ import type { SelectionNav } from './use-conversation-selection.ts'
 
 export type CallForeground = ReturnType<typeof useCallForeground>
 
-/** The ways to another place. Each first minimises a call that is in front, and stays the same function. */
+/** The functions that navigate. Each first minimises a call that is in front, and stays the same function. */
 export type Navigations = Pick<CallForeground, Extract<keyof CallForeground, `nav${string}`>>
 
 /** Whether an open call stands in front of the home screen or behind it. */
 export function useCallForeground(view: 'home' | 'call', nav: SelectionNav) {
   const inCall = view === 'call'
   const [callMinimized, setCallMinimized] = useState(false)
-  /** Set just before the view turns to a call that is to open behind the home screen. */
+  /** Set just before a call opens, to keep that call behind the home screen. */
   const startCallMinimizedRef = useRef(false)
 
   useLayoutEffect(() => {

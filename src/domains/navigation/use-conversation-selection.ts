@@ -1,12 +1,13 @@
-import { useLayoutEffect, useState } from 'react'
+import { useState } from 'react'
 import { useSameRecord, useStable } from '../../ground/state/latest.ts'
+import { type Source, useSelected } from '../../ground/state/source.ts'
 import { useOnce } from '../../ground/state/store.ts'
 import type { DmsApi } from '../dms/index.ts'
-import { FRIENDS_PLACE, type Place, placeExists, recordsAt, type World } from './places.ts'
+import { FRIENDS_PLACE, type Place, placeExists, recordsAt, type World, type WorldSources, worldOf } from './places.ts'
 import type { OpenConversations } from './use-open-conversations.ts'
 
 interface SelectionOptions {
-  gateway: World & Pick<DmsApi, 'dms' | 'unread' | 'requestHistory' | 'markRead'>
+  gateway: WorldSources & { dms: Source<DmsApi> }
   openConvos: Pick<OpenConversations, 'open' | 'bump' | 'close'>
 }
 
@@ -22,35 +23,39 @@ interface Selectors {
   selectMyCalendar(): void
 }
 
-export type SelectionNav = Selectors & World & { place: Place }
+export type SelectionNav = Selectors & { place: Place; world: Source<World> }
 
-/** What the home screen shows. It starts on the friends page, and returns there when what it names disappears. */
+/** What the home screen shows. It starts on the friends page, and returns there when the selected place disappears. */
 export function useConversationSelection({ gateway, openConvos }: SelectionOptions) {
-  const { friends, groups, communities } = gateway
+  const world = useOnce(() => worldOf(gateway))
   const [place, setPlace] = useState(FRIENDS_PLACE)
   const [openUnread, setOpenUnread] = useState(0)
-  if (!placeExists(place, gateway)) setPlace(FRIENDS_PLACE)
-  useActivityBumps(gateway.dms, openConvos.bump)
+  const exists = useSelected(world, (now) => placeExists(place, now))
+  if (!exists) setPlace(FRIENDS_PLACE)
 
   const selectFriend = useStable((id: string) => {
-    setOpenUnread(gateway.unread[id] ?? 0)
+    const { dms, unread, requestHistory, markRead } = gateway.dms.get()
+    setOpenUnread(unread[id] ?? 0)
     setPlace({ kind: 'dm', id })
     openConvos.open(id)
-    openConvos.bump(id, gateway.dms[id]?.at(-1)?.ts ?? 0)
-    gateway.requestHistory(id)
-    gateway.markRead(id)
+    openConvos.bump(id, dms[id]?.at(-1)?.ts ?? 0)
+    requestHistory(id)
+    markRead(id)
   })
 
   const closeConvo = useStable((id: string) => {
-    gateway.markRead(id)
+    gateway.dms.get().markRead(id)
     openConvos.close(id)
     setPlace((held) => ((idAt(held, 'dm') ?? idAt(held, 'group')) === id ? FRIENDS_PLACE : held))
   })
 
   const selectors = useOnce(() => ({ ...plainSelectors(setPlace), selectFriend }))
-  const nav: SelectionNav = useSameRecord({ ...selectors, place, friends, groups, communities })
-  return { ...idsAt(place), ...recordsAt(place, gateway), ...selectors, openUnread, closeConvo, nav }
+  const nav: SelectionNav = useSameRecord({ ...selectors, place, world })
+  return { ...idsAt(place), ...selectors, openUnread, closeConvo, nav }
 }
+
+/** The friend, group, community and channel of the open place, for the screen that draws them. */
+export const useRecordsAt = ({ place, world }: SelectionNav) => useSelected(world, (now) => recordsAt(place, now))
 
 const plainSelectors = (go: (place: Place) => void): Omit<Selectors, 'selectFriend'> => ({
   showFriends: () => go(FRIENDS_PLACE),
@@ -76,11 +81,4 @@ function idsAt(place: Place) {
     calendarOpen: place.kind === 'calendar',
     myCalendarOpen: place.kind === 'my-calendar',
   }
-}
-
-/** Before the paint, so that a row's new preview and its new position show in the same frame. */
-function useActivityBumps(threads: DmsApi['dms'], bump: OpenConversations['bump']): void {
-  useLayoutEffect(() => {
-    for (const [id, messages] of Object.entries(threads)) bump(id, messages.at(-1)?.ts ?? 0)
-  }, [threads, bump])
 }

@@ -1,20 +1,20 @@
 import { useEffect } from 'react'
-import type { DmsApi } from '../dms/index.ts'
+import { pick } from '../../ground/state/source.ts'
+import { useDmsApi } from '../dms/index.ts'
 
 interface DmReadSyncOptions {
   /** The friend whose thread is on screen. */
   activeDmId: string | null
   focused: boolean
-  gateway: Pick<DmsApi, 'dms' | 'setActiveConversation' | 'markRead' | 'sendRead'>
   /** The account's read-receipt setting: a change of it reports the read again. */
   readReceiptsTrigger?: boolean
 }
 
 /** The thread on screen counts as read for as long as the window has the focus. */
-export function useDmReadSync({ activeDmId, focused, gateway, readReceiptsTrigger }: DmReadSyncOptions): void {
-  const { dms, setActiveConversation, markRead, sendRead } = gateway
+export function useDmReadSync({ activeDmId, focused, readReceiptsTrigger }: DmReadSyncOptions): void {
+  const { setActiveConversation, markRead, sendRead } = useDmsApi(pick('setActiveConversation', 'markRead', 'sendRead'))
   const reading = focused ? activeDmId : null
-  const messages = reading ? dms[reading] : undefined
+  const messages = useDmsApi(({ dms }) => (reading ? dms[reading] : undefined))
 
   useEffect(() => setActiveConversation(activeDmId), [activeDmId, setActiveConversation])
 

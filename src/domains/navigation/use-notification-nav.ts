@@ -6,7 +6,7 @@ import type { Navigations } from './use-call-foreground.ts'
 
 type TagNavigations = Omit<Navigations, 'navMyCalendar'>
 
-/** Gives the function that goes where a clicked notification's tag points. A malformed tag does nothing. */
+/** Returns the function that opens the place named by a notification's tag. A malformed tag does nothing. */
 export const useNotificationNav = (nav: TagNavigations) => useStable((tag: string) => follow(tag, nav))
 
 function follow(tag: string, nav: TagNavigations) {

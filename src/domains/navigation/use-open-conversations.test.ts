@@ -1,6 +1,7 @@
 import { act, renderHook } from '@testing-library/react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { SK } from '../../ground/prefs/index.ts'
+import { constant } from '../../ground/state/source.ts'
 import { useOpenConversations } from './use-open-conversations.ts'
 
 beforeEach(() => localStorage.clear())
@@ -31,16 +32,16 @@ test('a closed conversation returns only for newer activity, even when the serve
   act(() => result.current.bump('ada', ahead))
   act(() => result.current.close('ada'))
   act(() => result.current.bump('ada', ahead))
-  expect(result.current.activity).toEqual({})
+  expect(result.current.activity.get()).toEqual({})
   act(() => result.current.bump('ada', ahead + 1))
-  expect(result.current.activity).toEqual({ ada: ahead + 1 })
+  expect(result.current.activity.get()).toEqual({ ada: ahead + 1 })
 })
 
 test('the server’s list decides what is open, and old messages don’t undo that', () => {
   localStorage.setItem(SK.openConversations, JSON.stringify({ activity: { ada: 9, bea: 5 }, closedAt: { cy: 50 } }))
-  const serverConversations = ['ada', 'cy'].map((id) => ({ id, lastActivityTs: 7 }))
+  const serverConversations = constant({ conversationList: ['ada', 'cy'].map((id) => ({ id, lastActivityTs: 7 })) })
   const { result } = renderHook(() => useOpenConversations({ serverConversations }))
   act(() => result.current.bump('bea', 6))
   act(() => result.current.bump('cy', 8))
-  expect(result.current.activity).toEqual({ ada: 9, cy: 8 })
+  expect(result.current.activity.get()).toEqual({ ada: 9, cy: 8 })
 })

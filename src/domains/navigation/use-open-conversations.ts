@@ -2,7 +2,8 @@ import { useEffect, useLayoutEffect } from 'react'
 import { SK, writeStored } from '../../ground/prefs/index.ts'
 import { useSameRecord, useStable } from '../../ground/state/latest.ts'
 import type { ByKey } from '../../ground/state/records.ts'
-import { createStore, useOnce, useStore } from '../../ground/state/store.ts'
+import { derived, type Source, watch } from '../../ground/state/source.ts'
+import { createStore, useOnce } from '../../ground/state/store.ts'
 import {
   bumped,
   closed,
@@ -14,29 +15,31 @@ import {
 } from './open-conversations.ts'
 
 interface OpenConversationsOptions {
-  serverConversations?: readonly ListedConversation[] | null
+  serverConversations?: Source<{ conversationList: readonly ListedConversation[] | null }>
   onHide?(id: string): void
   onUnhide?(id: string): void
 }
 
 export interface OpenConversations {
   /** The time of each open conversation's last activity, by id. */
-  activity: ByKey<number>
+  activity: Source<ByKey<number>>
   open(id: string): void
   /** Reports activity. It opens the conversation unless that was closed later, and tells the server nothing. */
   bump(id: string, ts: number): void
   close(id: string): void
 }
 
-/** Which conversations the rail lists: stored on this device, and set right by every list that the server sends. */
+/** Which conversations the rail lists: stored on this device, and corrected by every list that the server sends. */
 export function useOpenConversations(options: OpenConversationsOptions = {}): OpenConversations {
   const { serverConversations, onHide, onUnhide } = options
   const store = useOnce(() => createStore(loadRail()))
-  const rail = useStore(store)
 
-  useEffect(() => writeStored(SK.openConversations, rail), [rail])
+  useEffect(() => watch(store, (rail) => writeStored(SK.openConversations, rail)), [store])
   useLayoutEffect(() => {
-    if (serverConversations) store.set(mergeServerRail(store.get(), serverConversations, Date.now()))
+    if (!serverConversations) return
+    return watch(serverConversations, ({ conversationList }) => {
+      if (conversationList) store.set(mergeServerRail(store.get(), conversationList, Date.now()))
+    })
   }, [store, serverConversations])
 
   const change = (next: RailState, tellServer: () => void) => {
@@ -46,7 +49,7 @@ export function useOpenConversations(options: OpenConversationsOptions = {}): Op
   }
 
   return useSameRecord({
-    activity: rail.activity,
+    activity: useOnce(() => derived([store], () => store.get().activity)),
     open: useStable((id: string) => change(opened(store.get(), id), () => onUnhide?.(id))),
     bump: useStable((id: string, ts: number) => store.set(bumped(store.get(), id, ts))),
     close: useStable((id: string) => change(closed(store.get(), id, Date.now()), () => onHide?.(id))),

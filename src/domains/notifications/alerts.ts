@@ -1,5 +1,7 @@
-// How each event is worded, inside the window and by the system. Whether it is told at all is the notifier's decision.
+// How each event is worded, inside the window and by the system. The notifier decides whether to show it.
+
 import type { NotifyShowOptions } from '../../../bridge/records.ts'
+import { isolate } from '../../../shared/bidi.ts'
 import type { PreviewKind } from '../../../shared/frames/index.ts'
 import { previewBody, previewLine } from '../../ground/chat/previews.ts'
 import type { ToastKind, ToastOptions } from '../../ground/ui/feedback/index.ts'
@@ -8,7 +10,7 @@ import { HIDDEN_CONTENT_PREVIEW, toOneLine } from './previews.ts'
 import { dmTag, eventTag, FRIENDS_TAG, type NotificationTag } from './tags.ts'
 
 export interface Alert {
-  /** Without an action of its own, a click on it opens the native one's tag. */
+  /** Without an action of its own, a click on the toast opens `native.tag`. */
   toast: ToastOptions & { text: string; kind?: ToastKind }
   native: NotifyShowOptions
 }
@@ -24,12 +26,12 @@ interface Message {
 
 const UNTIL_CLOSED = 0
 
-const friendRequestText = (name: string) => `${name} sent you a friend request`
-const friendAcceptedText = (name: string) => `${name} accepted your friend request`
+const friendRequestText = (name: string) => `${isolate(name)} sent you a friend request`
+const friendAcceptedText = (name: string) => `${isolate(name)} accepted your friend request`
 
 export function messageAlert({ fromName, body, tag, mention, kind, ts }: Message, hideContent: boolean): Alert {
-  const title = mention ? `${fromName} mentioned you` : fromName
-  // Folded into a count, a mention would be hidden, and so would the only signal of a group call.
+  const title = mention ? `${isolate(fromName)} mentioned you` : fromName
+  // Merged into a count, a mention would be hidden, and so would the only signal of a group call.
   const folding = mention || kind === 'call' ? { readClears: true } : { coalesce: true }
   if (kind === 'call') {
     return {
@@ -38,7 +40,7 @@ export function messageAlert({ fromName, body, tag, mention, kind, ts }: Message
     }
   }
   const text = hideContent ? HIDDEN_CONTENT_PREVIEW : toOneLine(previewBody(body, kind))
-  return { toast: { text: `${title}: ${text}` }, native: { title, body: text, tag, ts, ...folding } }
+  return { toast: { text: `${isolate(title)}: ${isolate(text)}` }, native: { title, body: text, tag, ts, ...folding } }
 }
 
 export function friendRequestAlert(name: string): Alert {
@@ -54,9 +56,9 @@ export function friendAcceptedAlert(userId: string, name: string): Alert {
   }
 }
 
-/** It may no longer be true when the screen is unlocked, and folded it would replace the friend's messages. */
+/** Dropped while the screen is locked, since it gets stale. Not merged: it would replace the friend's messages. */
 export function friendOnlineAlert(userId: string, name: string): Alert {
-  const text = `${name} is online`
+  const text = `${isolate(name)} is online`
   return {
     toast: { text },
     native: { title: text, body: '', tag: dmTag(userId), noFlash: true, dropWhileLocked: true },
@@ -64,7 +66,7 @@ export function friendOnlineAlert(userId: string, name: string): Alert {
 }
 
 export function eventAlert({ communityId, id, title, ringing }: CalendarEvent, kind: string): Alert {
-  const text = kind === 'start' ? `${title} is starting` : `${title} starts soon`
+  const text = kind === 'start' ? `${isolate(title)} is starting` : `${isolate(title)} starts soon`
   const native = { title: 'Event', body: text, tag: eventTag(communityId, id) }
   return ringing && kind === 'start'
     ? { toast: { text, duration: UNTIL_CLOSED }, native: { ...native, sticky: true } }
@@ -81,19 +83,19 @@ export const mediaKeyAlert = (text: string, isConflict: boolean): Alert => ({
   native: { title: isConflict ? 'Pictures on this sign-in' : 'New sign-in on your account', body: text, sticky: true },
 })
 
-const offering = (label: string, onClick: () => void) => ({ duration: UNTIL_CLOSED, action: { label, onClick } })
+const withAction = (label: string, onClick: () => void) => ({ duration: UNTIL_CLOSED, action: { label, onClick } })
 
 export const missedCallAlert = (userId: string, name: string, onCallBack: () => void): Alert => ({
-  toast: { text: `Missed call from ${name}`, kind: 'warn', ...offering('Call back', onCallBack) },
-  native: { title: 'Missed call', body: `from ${name}`, tag: dmTag(userId) },
+  toast: { text: `Missed call from ${isolate(name)}`, kind: 'warn', ...withAction('Call back', onCallBack) },
+  native: { title: 'Missed call', body: `from ${isolate(name)}`, tag: dmTag(userId) },
 })
 
 export const callbackRequestAlert = (userId: string, name: string, onCallBack: () => void): Alert => ({
-  toast: { text: `${name} wants you to call them back`, ...offering('Call back', onCallBack) },
+  toast: { text: `${isolate(name)} wants you to call them back`, ...withAction('Call back', onCallBack) },
   native: { title: name, body: 'Wants you to call them back', tag: dmTag(userId) },
 })
 
 export const aloneInCallAlert = (onReturn: () => void): Alert => ({
-  toast: { text: 'Everyone left the call', kind: 'warn', ...offering('Return to call', onReturn) },
+  toast: { text: 'Everyone left the call', kind: 'warn', ...withAction('Return to call', onReturn) },
   native: { title: "You're alone in the call", body: 'Everyone else has left.' },
 })

@@ -26,7 +26,7 @@ function drawBadge(count: number): string | null {
 }
 
 export function useBadge(unreadTotal: number): void {
-  const count = Math.min(unreadTotal, 10) // from here on it looks the same
+  const count = Math.min(unreadTotal, 10) // higher counts draw the same badge
   useEffect(() => {
     window.palvorin?.notifications.setBadge(count > 0 ? drawBadge(count) : null)
   }, [count])

@@ -11,7 +11,6 @@ const QUIET: NotificationsOptions = {
   dnd: false,
   inCall: false,
   activeConversation: null,
-  unreadTotal: 0,
   incomingCall: null,
   outboundRinging: false,
   activate() {},
@@ -30,7 +29,6 @@ async function inBackground(options: Partial<NotificationsOptions>) {
     onFocusChanged: (listener: typeof system.setFocus) => void Object.assign(system, { setFocus: listener }),
     showCall: ({ body }: { body: string }) => Object.assign(system, { callToast: body }),
     clearCall: () => Object.assign(system, { callToast: '' }),
-    setBadge() {},
   }
   vi.stubGlobal('palvorin', { notifications })
   const hook = renderHook((changes) => useNotifications({ ...QUIET, ...changes }), { initialProps: options })

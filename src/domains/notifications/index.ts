@@ -1,3 +1,4 @@
+export { useBadge } from './badge.ts'
 export type { MessageDetails, Notifier } from './notifier.ts'
 export { previewKindOfMessage, toOneLine } from './previews.ts'
 export * from './tags.ts'

@@ -96,10 +96,16 @@ test.each<[string, Setting, { heard: string[]; seen: string[] }]>([
   expect(told).toEqual(expected)
 })
 
+test.each(['fanfare', 'constructor'])('the unknown cue %s is silent', (cue) => {
+  scene().notifier.interaction(cue)
+  expect(audio.played).toEqual([])
+})
+
 test('one chime in two seconds, which holds back no notification', () => {
   const { notifier, native, clock } = scene()
-  for (const passes of [0, 1999, 1, -3_600_000]) {
+  for (const passes of [0, 1999, 1, 2000]) {
     clock.jump(passes)
+    clock.shiftTimeOfDay(-3_600_000)
     notifier.notifyFriendOnline('ada', 'Ada')
   }
   expect([audio.played.length, native.mock.calls.length]).toEqual([3, 4])

@@ -1,4 +1,4 @@
-// The one place that decides whether an event sounds, shows, or leaves the person in peace.
+// The one place that decides whether an event plays a sound, is shown, or is suppressed.
 import type { Clock } from '../../../shared/clock.ts'
 import { dayKey } from '../../../shared/days.ts'
 import type { PreviewKind, TimeNotice, TimeNoticeNames } from '../../../shared/frames/index.ts'
@@ -52,14 +52,13 @@ export const mayInterrupt = ({ prefs, dnd }: Pick<Situation, 'prefs' | 'dnd'>): 
 
 const mayChime = ({ prefs, inCall }: Situation) => !inCall || prefs.soundsDuringCall
 
-/** The ways to reach the person. */
+/** The outputs: sounds, toasts and native notifications. */
 function createOutlets(now: () => Situation, clock: Clock) {
-  let lastSoundAt = 0
+  let lastSoundAt = -Infinity
 
   function playThrottled(tone: tones.Tone) {
-    // Either way round, or setting the computer's clock back would silence everything until it caught up.
-    if (Math.abs(clock.now() - lastSoundAt) < SOUND_THROTTLE_MS) return
-    lastSoundAt = clock.now()
+    if (clock.monotonic() - lastSoundAt < SOUND_THROTTLE_MS) return
+    lastSoundAt = clock.monotonic()
     tone(now().prefs.volume)
   }
 
@@ -85,7 +84,7 @@ function createOutlets(now: () => Situation, clock: Clock) {
   return { playThrottled, showInWindow, showNative, show, tell, interrupt }
 }
 
-/** Every operation asks `now` afresh, so none acts on stale preferences. */
+/** Every operation calls `now` again, so none acts on stale preferences. */
 export function createNotifier(now: () => Situation, clock: Clock) {
   const { playThrottled, showInWindow, showNative, show, tell, interrupt } = createOutlets(now, clock)
   const isMuted = (conversationId: string) => isConversationMuted(conversationId, clock.now())
@@ -132,7 +131,7 @@ export function createNotifier(now: () => Situation, clock: Clock) {
       show(alerts.timeAlert(timeNoticeLines(notice, names, dayKey(clock.now())), timeNoticeTag(notice)))
     },
 
-    /** It concerns the account's safety: no preference holds it back, and it waits in the window until it is seen. */
+    /** A security notice: no preference suppresses it, and its toast stays until it is closed. */
     notifyMediaKeyNotice(notice: MediaKeyNotice) {
       const alert = alerts.mediaKeyAlert(mediaKeyNoticeText(notice), notice.kind === 'conflict')
       showInWindow(alert)
@@ -146,13 +145,14 @@ export function createNotifier(now: () => Situation, clock: Clock) {
       if (!isMuted(userId)) interrupt('calls', alerts.callbackRequestAlert(userId, fromName, onCallBack))
     },
 
-    /** About the person's own call, so being Busy doesn't hold it back. */
+    /** About the person's own call, so being Busy doesn't suppress it. */
     notifyAloneInCall({ minimized, onReturn }: { minimized: boolean; onReturn(): void }) {
       const { prefs, focused } = now()
       if (prefs.master && (minimized || !focused)) tell('calls', alerts.aloneInCallAlert(onReturn))
     },
 
-    interaction(cue: tones.InteractionCue) {
+    interaction(cue: string) {
+      if (!tones.isInteractionCue(cue)) return
       const { master, interaction, volume } = now().prefs
       const { group, play } = tones.INTERACTION_CUES[cue]
       if (master && interaction[group]) play(volume)

@@ -70,7 +70,7 @@ function whenAwake(output: AudioContext, play: () => void) {
   )
 }
 
-/** Gives the start of a tone that repeats until stopped. Only one runs at a time; a burst that has begun plays out. */
+/** Returns the function that starts a repeating tone. Only one runs at a time; stopping lets a burst finish. */
 export function repeating(notes: readonly Note[], periodMs: number) {
   let running: ReturnType<typeof setInterval> | undefined
   return (volume: number): (() => void) => {

@@ -1,6 +1,6 @@
 import type { TimeNotice } from '../../../shared/frames/index.ts'
 
-/** Names what a notification or a search hit opens. It comes back from the main process as it went. */
+/** Names what a notification or a search hit opens. The main process sends the tag back unchanged. */
 export type NotificationTag = string
 
 export type NotificationTarget =
@@ -25,7 +25,7 @@ export const myTimeTag = (communityId: string, lapseDay: string): NotificationTa
 export const timeNoticeTag = ({ kind, communityId, item }: TimeNotice): NotificationTag =>
   kind === 'expiry' ? myTimeTag(communityId, item.fromDay || item.id) : timeTag(communityId, item.id)
 
-/** Search names a channel "chan:<id>" and gives its community apart. */
+/** Search names a channel "chan:<id>" and gives its community in a separate field. */
 export function searchHitTag(conv: string, communityId?: string | null): NotificationTag | null {
   const [prefix, id] = splitPrefix(conv)
   if (!id) return null

@@ -56,6 +56,8 @@ export const INTERACTION_CUES = {
 
 export type InteractionCue = keyof typeof INTERACTION_CUES
 
+export const isInteractionCue = (name: string): name is InteractionCue => Object.hasOwn(INTERACTION_CUES, name)
+
 const TRILLS = 7
 const RING_BURST = Array.from({ length: TRILLS }, (_, trill): Beat[] => [
   [660, 0.144 * trill, 0.056],

@@ -4,14 +4,10 @@ import { useForeground } from '../../ground/state/foreground.ts'
 import { useLatest } from '../../ground/state/latest.ts'
 import { useOnce } from '../../ground/state/store.ts'
 import { useToast } from '../../ground/ui/feedback/index.ts'
-import { useBadge } from './badge.ts'
 import { createNotifier, type Notifier, type Situation } from './notifier.ts'
 import { type Ringing, useRinging } from './use-ringing.ts'
 
-export interface NotificationsOptions extends Omit<Situation, 'focused' | 'toast'>, Ringing {
-  /** Over every conversation, for the taskbar's badge. */
-  unreadTotal: number
-}
+export type NotificationsOptions = Omit<Situation, 'focused' | 'toast'> & Ringing
 
 export interface Notifications extends Notifier {
   /** The window is in the foreground. Conversations count as read only then. */
@@ -26,6 +22,5 @@ export function useNotifications(options: NotificationsOptions): Notifications {
   const notifier = useOnce(() => createNotifier(() => situation.current, systemClock))
 
   useRinging({ ...options, focused })
-  useBadge(options.unreadTotal)
   return useMemo(() => ({ ...notifier, focused }), [notifier, focused])
 }

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { isolate } from '../../../shared/bidi.ts'
 import { useStable } from '../../ground/state/latest.ts'
 import { mayInterrupt, type Situation } from './notifier.ts'
 import { startCallingTone, startRingtone } from './tones.ts'
@@ -21,12 +22,12 @@ export function useRinging(situation: Ringing & Pick<Situation, 'prefs' | 'dnd' 
 
 function useCallToast(call: Ringing['incomingCall']) {
   const roomId = call?.roomId
-  const { userId, displayName } = call?.from ?? {}
+  const { userId, displayName = '' } = call?.from ?? {}
   useEffect(() => {
     const bridge = window.palvorin?.notifications
-    // Also at the start: a page that was reloaded while it rang has left its notification standing.
+    // Also at the start: a reload during a ringing call leaves its notification open.
     if (!bridge || !roomId || !userId) return void bridge?.clearCall()
-    bridge.showCall({ title: 'Incoming call', body: `${displayName} is calling…`, roomId, fromUserId: userId })
+    bridge.showCall({ title: 'Incoming call', body: `${isolate(displayName)} is calling…`, roomId, fromUserId: userId })
     return () => bridge.clearCall()
   }, [roomId, userId, displayName])
 }

@@ -1,3 +1,6 @@
+import { isolate } from '../../../shared/bidi.ts'
+
 export const FORWARD_OUT_HINT = 'Messages leave a secret chat only while both of you allow forwarding.'
 
-export const forwardOutPeerText = (name: string): string => `${name} doesn’t allow forwarding from this secret chat.`
+export const forwardOutPeerText = (name: string): string =>
+  `${isolate(name)} doesn’t allow forwarding from this secret chat.`

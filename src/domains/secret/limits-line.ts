@@ -1,3 +1,3 @@
 import { SK, writeText } from '../../ground/prefs/index.ts'
 
-export const clearSecretLimitsLines = (): void => writeText(SK.secretLimitsLineDismissed, null)
+export const clearSecretLimitsLines = (): void => void writeText(SK.secretLimitsLineDismissed, null)

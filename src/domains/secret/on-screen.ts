@@ -1,6 +1,6 @@
 let onScreen: string | null = null
 
-/** Marks that peer's secret thread as shown. The undo leaves the mark of a thread that has mounted since. */
+/** Marks that peer's secret thread as shown. The returned function clears the mark, unless a newer thread set it. */
 export function showSecretThread(peerId: string): () => void {
   onScreen = peerId
   return () => {

@@ -1,7 +1,8 @@
 // End-to-end encrypted chats. Not built yet: there are no controllers, so the service is told of no such ability.
-import { createContext, useContext } from 'react'
-import { inertSlice, type Slice, useDomain } from '../../ground/gateway/slice.ts'
+
+import { domainContext, inertSlice, type Slice, selectorHook } from '../../ground/gateway/slice.ts'
 import type { ByKey } from '../../ground/state/records.ts'
+import type { Source } from '../../ground/state/source.ts'
 
 export interface SecretSyncController {
   /** The vault offers every operation of the second version. */
@@ -39,7 +40,7 @@ export interface SecretDmsApi {
 }
 
 interface SecretDmOptions {
-  identity: SecretSyncController | null
+  identity: Source<SecretApi>
   /** `body` is empty when the message opened with warnings. */
   onIncoming(peerId: string, message: { ts: number; body: string }): void
   onReadElsewhere?(peerId: string, upToTs: number): void
@@ -50,11 +51,10 @@ const NONE = inertSlice({ state: null, controller: null })
 export const useSecretSync = (_options: { serverUrl: string | null }): Slice<SecretApi> => NONE
 export const useSecretDmSync = (_options: SecretDmOptions): Slice<SecretDmsApi> => NONE
 
-export const SecretContext = createContext<SecretApi | null>(null)
-export const useSecretApi = () => useDomain(SecretContext, 'useSecretApi')
+export const SecretContext = domainContext<SecretApi>('useSecretApi')
+export const useSecretApi = selectorHook(SecretContext)
 
-export const SecretDmsContext = createContext<SecretDmsApi | null>(null)
-export const useSecretDmsApi = () => useDomain(SecretDmsContext, 'useSecretDmsApi')
+export const SecretDmsContext = domainContext<SecretDmsApi>('useSecretDmsApi')
+export const useSecretDmsApi = selectorHook(SecretDmsContext)
 
-export const SecretThreadsContext = createContext<readonly SecretThread[] | null>(null)
-export const useSecretThreads = () => useContext(SecretThreadsContext)
+export const useSecretThreads = () => useSecretDmsApi(({ state }) => state?.threads ?? null)

@@ -1,7 +1,8 @@
 // The main process makes these requests, so that no token reaches the page. Here its answers become outcomes.
 import type { Bridge } from '../../../bridge/api.ts'
 import type { HttpResult, LoginPayload, LoginResult, SignupPayload } from '../../../bridge/records.ts'
-import type { UserRecord } from '../../../shared/frames/index.ts'
+import { type UserRecord, userRecord } from '../../../shared/frames/friends.ts'
+import { UNSOUND } from '../../../shared/frames/readers.ts'
 import { isRecord } from '../../../shared/json.ts'
 import { JOIN_TOKEN } from '../../../shared/server.ts'
 import { isLoginError, type LoginError } from './texts.ts'
@@ -9,6 +10,8 @@ import { isLoginError, type LoginError } from './texts.ts'
 export type Outcome<Error, Success = unknown> = ({ ok: true } & Success) | { ok: false; error: Error }
 
 export type EmailLinkOutcome = Outcome<'network' | 'rate-limited' | 'failed'>
+
+export type LoginOutcome = Outcome<LoginError, { self: UserRecord; remembered: boolean }>
 
 const UNANSWERED: LoginResult = { status: 0, body: { error: 'network' } }
 const TOO_MANY_REQUESTS = 429
@@ -24,9 +27,6 @@ async function ask(request: (auth: Bridge['auth']) => Promise<LoginResult>): Pro
 
 const errorOf = ({ body }: HttpResult): string => (isRecord(body) && typeof body.error === 'string' ? body.error : '')
 
-const isAccount = (value: unknown): value is UserRecord =>
-  isRecord(value) && [value.id, value.username, value.displayName].every((field) => typeof field === 'string')
-
 function loginErrorCode(status: number, code: string): LoginError {
   if (code === 'insecure-server-url' || code === 'insecure-server') return 'insecure-server'
   if (status === 0) return 'network'
@@ -40,15 +40,19 @@ function emailLinkOutcome({ status }: HttpResult): EmailLinkOutcome {
   return { ok: false, error: status === TOO_MANY_REQUESTS ? 'rate-limited' : 'failed' }
 }
 
-export async function askLogin(
-  serverUrl: string,
-  credentials: LoginPayload,
-  remember: boolean,
-): Promise<Outcome<LoginError, { self: UserRecord; remembered: boolean }>> {
+interface LoginAnswer {
+  outcome: LoginOutcome
+  /** The main process has kept a token, whatever the page makes of the account. */
+  tokenKept: boolean
+}
+
+export async function askLogin(serverUrl: string, credentials: LoginPayload, remember: boolean): Promise<LoginAnswer> {
   const answer = await ask((auth) => auth.login(serverUrl, credentials, remember))
-  const self = isRecord(answer.body) && answer.body.self
-  if (answer.status === 200 && isAccount(self)) return { ok: true, self, remembered: answer.remembered === true }
-  return { ok: false, error: loginErrorCode(answer.status, errorOf(answer)) }
+  const { status, body, remembered } = answer
+  const tokenKept = remembered !== undefined
+  const self = status === 200 && isRecord(body) ? userRecord(body.self) : UNSOUND
+  if (self === UNSOUND) return { outcome: { ok: false, error: loginErrorCode(status, errorOf(answer)) }, tokenKept }
+  return { outcome: { ok: true, self, remembered: remembered === true }, tokenKept }
 }
 
 export async function askSignup(serverUrl: string, typed: Omit<SignupPayload, 'joinToken'>): Promise<Outcome<string>> {

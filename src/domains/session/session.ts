@@ -4,7 +4,8 @@ import { patched } from '../../ground/state/records.ts'
 import { createStore } from '../../ground/state/store.ts'
 import { claimLegacyDrafts } from '../drafts/index.ts'
 import { clearSecretLimitsLines } from '../secret/index.ts'
-import { askLogin, askResetLink, askSignup, askVerifyLink, type Outcome } from './requests.ts'
+import { createLoginAttempts } from './login-attempts.ts'
+import { askResetLink, askSignup, askVerifyLink, type Outcome } from './requests.ts'
 import { type LoginError, SIGN_OUT_NOTICE } from './texts.ts'
 
 export interface SessionState {
@@ -32,11 +33,14 @@ async function notifyInBackground(notice: string): Promise<void> {
 
 const warn = (what: string) => (error: unknown) => console.warn(`[auth] ${what} failed`, error)
 
-/** Who is signed in, and the ways in and out. */
+/** Holds who is signed in, and the actions that sign in and out. */
 export function createSession(host: SessionHost) {
   const state = createStore<SessionState>({ self: null, checked: false, authEpoch: 0, signOutNotice: null })
   const change = (changes: Partial<SessionState>) => state.update((before) => patched(before, changes))
   let runningSignOuts = 0
+  const attempts = createLoginAttempts((serverUrl) => {
+    if (!state.get().self) window.palvorin?.auth.logout(serverUrl).catch(warn('revoking an unused login'))
+  })
 
   function enter(self: UserRecord, authEpoch = state.get().authEpoch) {
     claimLegacyDrafts(self.id)
@@ -50,6 +54,7 @@ export function createSession(host: SessionHost) {
   }
 
   function endedByServer(reason?: SignOutReason) {
+    attempts.overtake()
     leave()
     window.palvorin?.auth.logout(host.serverUrl()).catch(warn('forgetting the ended session'))
     // The server also ends the session that the person is just signing out of: that is no news.
@@ -64,7 +69,7 @@ export function createSession(host: SessionHost) {
     onAuth: (self: UserRecord | null, reason?: SignOutReason): void => (self ? enter(self) : endedByServer(reason)),
 
     async login(email: string, password: string, remember: boolean): Promise<Outcome<LoginError>> {
-      const outcome = await askLogin(host.serverUrl(), { email, password }, remember)
+      const outcome = await attempts.run(host.serverUrl(), { email, password }, remember)
       if (!outcome.ok) return outcome
       enter(outcome.self, state.get().authEpoch + 1)
       if (remember && !outcome.remembered) host.onNotRemembered()
@@ -73,6 +78,7 @@ export function createSession(host: SessionHost) {
 
     async logout(): Promise<void> {
       const { authEpoch } = state.get()
+      attempts.overtake()
       runningSignOuts++
       try {
         await window.palvorin?.auth.logout(host.serverUrl())
@@ -89,5 +95,10 @@ export function createSession(host: SessionHost) {
     requestVerify: (email: string) => askVerifyLink(host.serverUrl(), email),
   }
 
-  return { state, actions, stopWaiting: () => change({ checked: true }) }
+  function onAddressChange(serverUrl: string) {
+    // Asking for the new address's token makes the main process drop the login too.
+    if (attempts.overtake()) window.palvorin?.auth.getToken(serverUrl).catch(warn('dropping a login'))
+  }
+
+  return { state, actions, onAddressChange, stopWaiting: () => change({ checked: true }) }
 }

@@ -56,7 +56,63 @@ test('a sign-out that fails keeps the login, and later notices still show', asyn
   const { main, result } = signedIn()
   main.serve(CH.auth.logout, () => Promise.reject(new Error('disk full')))
   await expect(result.current.logout()).rejects.toThrow('disk full')
-  expect(result.current.self).toBe(ADA)
+  expect(result.current.self).toEqual(ADA)
   await act(async () => result.current.onAuth(null, 'revoked'))
   expect(result.current.signOutNotice).toBe(SIGN_OUT_NOTICE.revoked)
+})
+
+const CLEO = { id: 'u2', username: 'Cleo#0002', displayName: 'Cleo' }
+const [HERE, ELSEWHERE] = ['wss://a.example', 'wss://b.example']
+const accepted = (self: unknown) => ({ status: 200, body: { self }, remembered: true })
+
+/** Ada's login is running; `release` delivers the main process's answer. */
+async function signingIn() {
+  const main = playMain()
+  const answer = main.hold(CH.auth.login)
+  const { result, rerender } = renderHook(useAuth, { initialProps: HERE })
+  await act(async () => void result.current.login('ada@example.com', 'password', true))
+  return { main, result, rerender, release: (self: unknown = ADA) => act(async () => answer(accepted(self))) }
+}
+
+test('a login that a newer one has overtaken does not take over the window', async () => {
+  const { main, result, release } = await signingIn()
+  main.serve(CH.auth.login, () => accepted(CLEO))
+  await act(() => result.current.login('cleo@example.com', 'password', true))
+  await release()
+  expect(result.current).toMatchObject({ self: CLEO, authEpoch: 1 })
+  expect(main.calls(CH.auth.logout)).toEqual([])
+})
+
+test('a login that a sign-out has overtaken signs nobody in', async () => {
+  const { result, release } = await signingIn()
+  await act(() => result.current.logout())
+  await release()
+  expect(result.current.self).toBeNull()
+})
+
+test('another address drops the running login, also in the main process', async () => {
+  const { main, result, rerender, release } = await signingIn()
+  rerender(ELSEWHERE)
+  expect(main.calls(CH.auth.getToken).at(-1)).toEqual([ELSEWHERE])
+  await release()
+  expect([result.current.self, main.calls(CH.auth.logout)]).toEqual([null, [[HERE]]])
+})
+
+test('an overtaken login that the main process kept is signed out once the newer one has failed', async () => {
+  const { main, result, release } = await signingIn()
+  const refuse = main.hold(CH.auth.login)
+  void result.current.login('cleo@example.com', 'wrong', true)
+  await release()
+  expect(main.calls(CH.auth.logout)).toEqual([])
+  await act(async () => refuse({ status: 401, body: { error: 'invalid-credentials' } }))
+  expect([result.current.self, main.calls(CH.auth.logout)]).toEqual([null, [[HERE]]])
+})
+
+test.each([
+  ['loses its broken fields', { ...ADA, customStatus: 'away', bio: { text: 7 } }, ADA, []],
+  ['is refused without a sound id', { ...ADA, id: '__proto__' }, null, [[HERE]]],
+])('the account in a login’s answer %s', async (_, sent, self, logouts) => {
+  const { main, result, release } = await signingIn()
+  await release(sent)
+  expect([result.current.self, main.calls(CH.auth.logout)]).toEqual([self, logouts])
 })

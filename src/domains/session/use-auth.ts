@@ -47,5 +47,9 @@ export function useAuth(serverUrl: string | null) {
     if (serverUrl && !state.checked) return awaitStoredLogin(serverUrl, session.stopWaiting)
   }, [session, serverUrl, state.checked])
 
+  useEffect(() => {
+    if (serverUrl) session.onAddressChange(serverUrl)
+  }, [session, serverUrl])
+
   return useMemo(() => ({ ...state, ...session.actions, serverUrl }), [state, session, serverUrl])
 }

@@ -10,7 +10,7 @@ import { notifyDirectPartialsCleared } from '../media/index.ts'
 export interface ServerApi {
   value: string
   defaultUrl: string
-  /** Answers what is wrong with the typed address, or `null` once it is in use. */
+  /** Returns what is wrong with the typed address, or `null` once it is in use. */
   onSave(typed: string): string | null
   onReset(): void
 }

@@ -1,5 +1,9 @@
-import { createContext } from 'react'
-import { inertSlice, type Slice, useDomain } from '../../ground/gateway/slice.ts'
+import type { TimeNotice, TimeNoticeNames } from '../../../shared/frames/index.ts'
+import { domainContext, inertSlice, type Slice, selectorHook } from '../../ground/gateway/slice.ts'
+
+export interface TimeEvents {
+  onTimeNotice?(notice: TimeNotice, names: TimeNoticeNames): void
+}
 
 /** Where people work. Not built yet. */
 export type WorkLocationsApi = Record<never, never>
@@ -8,5 +12,5 @@ const NONE = inertSlice<WorkLocationsApi>({})
 
 export const useWorkLocationSync = (_options: object): Slice<WorkLocationsApi> => NONE
 
-export const WorkLocationsContext = createContext<WorkLocationsApi | null>(null)
-export const useWorkLocationsApi = () => useDomain(WorkLocationsContext, 'useWorkLocationsApi')
+export const WorkLocationsContext = domainContext<WorkLocationsApi>('useWorkLocationsApi')
+export const useWorkLocationsApi = selectorHook(WorkLocationsContext)

@@ -1,10 +1,10 @@
 import type { FailedInstall, UpdateStatus } from '../../../bridge/records.ts'
 
-/** What the page has heard about updates. */
+/** What the main process has reported about updates. */
 export interface UpdateState {
-  /** The last push. */
+  /** The last status that the main process sent. */
   status: UpdateStatus | null
-  /** The last run handed an update to the installer, and it didn't land. */
+  /** The last run handed an update to the installer, and the installation failed. */
   startupFailure: FailedInstall | null
   /** The installer wouldn't start when the person asked for the restart. */
   blocked: { version: string } | null
@@ -30,7 +30,7 @@ export const withStatus = (state: UpdateState, status: UpdateStatus): UpdateStat
 })
 
 export function withBlocked(state: UpdateState): UpdateState {
-  // A version that is still on its way isn't the one whose installer was refused.
+  // A version that is still downloading isn't the one whose installer was refused.
   const tried = state.status?.state === 'downloading' ? undefined : state.status?.version
   return { ...state, blocked: { version: tried ?? state.blocked?.version ?? '' } }
 }

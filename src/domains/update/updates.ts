@@ -10,12 +10,12 @@ export type UpdateBridge = Pick<
 
 const warnUnanswered = (error: unknown) => console.warn('[update] the main process gave no answer', error)
 
-/** The page's side of updating: what it has heard from the main process, and what the person can ask of it. */
+/** The page's side of updating: the state that the main process reports, and the person's actions. */
 export function createUpdates(bridge: UpdateBridge | undefined, toast: ShowToast) {
   const state = createStore(NOTHING_HEARD)
   let announcedDownload = false
 
-  // An update is the program's affair, so these outlive a sign-out.
+  // Updates don't depend on the account, so a sign-out keeps these.
   const say = (text: string, kind: ToastKind) => toast(text, kind, { ofAccount: false, key: `update:${text}` })
 
   function listen() {
@@ -27,7 +27,7 @@ export function createUpdates(bridge: UpdateBridge | undefined, toast: ShowToast
       say(`Downloading update${versionSuffix(status.version)}…`, 'info')
     })
     bridge.getFailedInstall().then((startupFailure) => {
-      // It is handed out once: a later "none" takes nothing back.
+      // The main process reports the failure only once: a later "none" must not clear it.
       if (startupFailure) state.update((before) => ({ ...before, startupFailure }))
     }, warnUnanswered)
     bridge.canSelfUpdate().then((can) => {

@@ -6,7 +6,7 @@ import { downloadPercentOf, type InstallFailure, pickBanner } from './banner.ts'
 import { createUpdates, type UpdateBridge } from './updates.ts'
 
 export interface AutoUpdate {
-  /** An update is ready, and nothing stands in its way. */
+  /** An update is ready, and nothing prevents installing it. */
   downloaded: boolean
   version: string | undefined
   /** Null while nothing is being downloaded. */
@@ -16,7 +16,7 @@ export interface AutoUpdate {
   dismissFailedInstall(): void
   /** Starts the installer when there is one to start, else asks the feed again. */
   retryFailedInstall(): Promise<void>
-  /** Tells the person itself when it fails. */
+  /** Shows its own error when it fails. */
   restart(): Promise<void>
 }
 

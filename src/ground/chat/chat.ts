@@ -78,7 +78,7 @@ export function createChat(kind: ChatKind, link: () => ChatLink, environment: Ch
       reading.onServerCounts(listed)
     },
 
-    /** Answers whether it is news: someone else's message that wasn't here before. */
+    /** Returns whether the message is news: someone else's message that wasn't here before. */
     onMessage(key: string, message: ChatMessage, mentionsMe: boolean): boolean {
       const parked = isParked(threads.get(), key)
       const mayPrecedeGap = pending.predatesConnection(key, message.clientNonce)
@@ -96,7 +96,7 @@ export function createChat(kind: ChatKind, link: () => ChatLink, environment: Ch
     },
 
     onPage(key: string, page: HistoryPage) {
-      if (!awaitsPage(threads.get(), key, page, clock.now())) return
+      if (!awaitsPage(threads.get(), key, page, clock.monotonic())) return
       threads.set(withPage(threads.get(), key, page))
       pending.onHistory(key, threads.get().messages[key] ?? [], page)
     },
@@ -114,7 +114,7 @@ export function createChat(kind: ChatKind, link: () => ChatLink, environment: Ch
       reading.badges.update((badges) => prunedBadges(badges, keep))
     },
 
-    /** Runs the timers until the answered function is called. */
+    /** Starts the timers; returns the function that stops them. */
     start() {
       const stopSweep = pending.start()
       return () => {

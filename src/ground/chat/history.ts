@@ -81,7 +81,7 @@ function joined(held: HeldHistory, page: HistoryPage): LoadedHistory {
 
 function joinedAfterCut(held: HeldHistory, page: HistoryPage, cut: number): Messages {
   const { cuts = [] } = held
-  // A full list of cuts has lost some, and with them the gaps that they marked.
+  // A list of cuts that is at its limit may have dropped some, so their gaps are unknown.
   const unbrokenAfter = cuts.length < MAX_RESYNC_CUTS ? cut : oldestTs(page.messages)
   // Only a copy from after every cut is as current as the page's: the others may have been changed during an outage.
   const currentAfter = Math.max(...cuts)
@@ -90,7 +90,7 @@ function joinedAfterCut(held: HeldHistory, page: HistoryPage, cut: number): Mess
   return mergedById(page.messages, kept)
 }
 
-/** A newest page leaves nothing out, so what it should list and doesn't was deleted while this client was away. */
+/** A newest page is complete, so a held message in its range that it lacks was deleted during an outage. */
 function withoutDeleted({ messages = [], staleUpTo = -Infinity }: HeldHistory, page: HistoryPage): Messages {
   const onPage = new Set(page.messages.map((message) => message.id))
   const oldest = oldestTs(page.messages)

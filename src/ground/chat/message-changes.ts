@@ -33,7 +33,7 @@ export const applyEdit = (messages: Messages, id: string, edit: MessageEdit) =>
     return isOutdated ? { ...message, replyTo: { ...replyTo, body: edit.body } } : message
   })
 
-/** Its words also leave the replies that quoted them. */
+/** Also removes the message's words from the replies that quote it. */
 export const applyDeletion = (messages: Messages, id: string) =>
   mapKept(withoutMessage(messages, id), (message) =>
     message.replyTo?.id === id && !message.replyTo.deleted

@@ -18,7 +18,7 @@ export interface Paging {
   jumpToMessage(key: string, messageId: string): void
   cancelJump(key: string): void
   returnToPresent(key: string): void
-  /** Tells the thread to scroll to a message; it answers with `clearJumpTarget`. */
+  /** Tells the thread to scroll to a message; the thread then calls `clearJumpTarget`. */
   landOnMessage(key: string, messageId: string): void
   clearJumpTarget(key: string): void
 }
@@ -37,20 +37,20 @@ export function createPaging(
     loadOlderHistory(key) {
       const { messages, hasMore, olderRequests } = threads.get()
       const oldest = messages[key]?.[0]
-      if (!oldest || !hasMore[key] || pageRequestBlocks(olderRequests[key], clock.now())) return
-      note({ olderRequests: withKey(olderRequests, key, { before: oldest.ts, at: clock.now() }) })
+      if (!oldest || !hasMore[key] || pageRequestBlocks(olderRequests[key], clock.monotonic())) return
+      note({ olderRequests: withKey(olderRequests, key, { before: oldest.ts, at: clock.monotonic() }) })
       requestPage(key, { before: oldest.ts, beforeId: oldest.id })
     },
     // The server has no page "after": the one around the newest message held does as well.
     loadNewerHistory(key) {
       const { messages, hasMoreNewer, jumps } = threads.get()
       const newest = messages[key]?.at(-1)
-      if (!newest || !hasMoreNewer[key] || pageRequestBlocks(jumps[key], clock.now())) return
-      note({ jumps: withKey(jumps, key, { id: newest.id, at: clock.now(), onward: true }) })
+      if (!newest || !hasMoreNewer[key] || pageRequestBlocks(jumps[key], clock.monotonic())) return
+      note({ jumps: withKey(jumps, key, { id: newest.id, at: clock.monotonic(), onward: true }) })
       requestPage(key, { aroundId: newest.id })
     },
     jumpToMessage(key, messageId) {
-      note({ jumps: withKey(threads.get().jumps, key, { id: messageId, at: clock.now() }) })
+      note({ jumps: withKey(threads.get().jumps, key, { id: messageId, at: clock.monotonic() }) })
       requestPage(key, { aroundId: messageId })
     },
     cancelJump,

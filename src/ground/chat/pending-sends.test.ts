@@ -22,7 +22,7 @@ function setUp(kind: SendKind = 'group-send') {
     send: vi.fn((_frame: ClientFrame) => true),
     forgetSend: vi.fn(),
     isLive: () => line.live,
-    lastInboundAt: () => Math.min(clock.now(), line.silentSince),
+    lastInboundAt: () => Math.min(clock.monotonic(), line.silentSince),
   }
   const sends = createPendingSends(kind, () => link, { clock, random: () => 0.5 })
   sends.start()
@@ -64,10 +64,25 @@ test('a send written offline is timed only from the reconnect, and the next one 
   expect(states()).toEqual(['sending'])
 })
 
+test('a clock that is set neither stops nor hastens the time-out, and swaps no rows', () => {
+  const { clock, sends, rows, states, write } = setUp()
+  const first = write()
+  clock.shiftTimeOfDay(-3_600_000)
+  clock.advance(15_000)
+  expect(states()).toEqual(['timeout'])
+  const second = write()
+  sends.dropped([stored('oldest', 10)])
+  expect(rows().map((row) => row.nonce)).toEqual(['oldest', first, second])
+  expect([first, second].map((nonce) => sends.predatesConnection('g', nonce))).toEqual([false, false])
+  clock.shiftTimeOfDay(7_200_000)
+  clock.advance(5000)
+  expect(states().at(-1)).toBe('slow')
+})
+
 test('a silent link makes a send slow, but never fails it', () => {
   const { clock, line, states, write } = setUp()
   write()
-  line.silentSince = clock.now()
+  line.silentSince = clock.monotonic()
   clock.advance(600_000)
   expect(states()).toEqual(['slow'])
 })
@@ -151,8 +166,9 @@ test.each<[SendKind, RegExp, string | undefined]>([
   before.sends.enqueue({ toUserId: 'g', communityId, body: 'plain', extra: {} })
   before.sends.enqueue({ toUserId: 'g', communityId, body: 'reply', extra: { replyToId: 'm1' } })
   const after = setUp(kind)
-  after.sends.restore(before.link.send.mock.calls.map(([msg]) => ({ msg, queuedAt: before.clock.now() })))
-  expect(after.rows()).toStrictEqual(before.rows())
+  after.sends.restore(before.link.send.mock.calls.map(([msg], at) => ({ msg, queuedAt: before.clock.now() + at })))
+  const withoutTiming = before.rows().map(({ waitingSince: _since, connection: _connection, ...row }) => row)
+  expect(after.rows()).toStrictEqual(withoutTiming)
   expect(after.rows()[1]?.nonce).toMatch(nonceStart)
 })
 

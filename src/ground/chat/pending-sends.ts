@@ -2,6 +2,7 @@ import type { Clock } from '../../../shared/clock.ts'
 import type { ChatMessage } from '../../../shared/frames/index.ts'
 import type { OutboxEntry } from '../../../shared/outbox.ts'
 import { mintSendNonce } from '../gateway/nonce.ts'
+import { nextStamp } from '../gateway/outbox-policy.ts'
 import type { Send } from '../gateway/slice.ts'
 import { createStore } from '../state/store.ts'
 import { type HistoryPage, isNewestPage, type Messages, newestTs } from './history.ts'
@@ -9,7 +10,6 @@ import {
   changeList,
   changeLists,
   findPending,
-  firstAttemptAt,
   isSent,
   type OutgoingMessage,
   type PendingDm,
@@ -33,6 +33,7 @@ export interface SendLink {
   send: Send
   /** Open, authenticated, and not waiting on a liveness probe. */
   isLive(): boolean
+  /** In monotonic time. */
   lastInboundAt(): number | null
   /** Keeps a discarded send from being written again after a reconnect. */
   forgetSend(nonce: string): void
@@ -50,18 +51,21 @@ const NO_ROWS: PendingRows = {}
 export function createPendingSends(kind: SendKind, link: () => SendLink, { clock, random }: ChatEnvironment) {
   const rows = createStore(NO_ROWS)
   let sequence = 0
-  let connectedAt = -Infinity
+  let connection = 0
   let liveSince: number | null = null
   /** Assumed until the server says otherwise. Without echoed nonces no row could ever be settled. */
   let echoes = true
 
-  function sendWithRow(message: OutgoingMessage, attempt: Pick<PendingDm, 'nonce' | 'firstQueuedAt'>) {
+  const mintNonce = () => mintSendNonce(NONCE_PREFIXES[kind], ++sequence, clock.now(), random)
+
+  function sendWithRow(message: OutgoingMessage, attempt: Pick<PendingDm, 'nonce' | 'firstQueuedAt' | 'connection'>) {
     const { toUserId, communityId, body, extra = {} } = message
     const row: PendingDm = {
       ...attempt,
       toUserId,
       body,
-      queuedAt: clock.now(),
+      queuedAt: nextStamp(rows.get()[toUserId] ?? [], clock.now()),
+      waitingSince: clock.monotonic(),
       ...(communityId !== undefined && { communityId }),
       ...(Object.keys(extra).length > 0 && { extra }),
     }
@@ -78,21 +82,19 @@ export function createPendingSends(kind: SendKind, link: () => SendLink, { clock
 
   function sweep() {
     if (Object.keys(rows.get()).length === 0) return
+    const now = clock.monotonic()
     if (!link().isLive()) liveSince = null
-    else if (liveSince === null) liveSince = clock.now()
-    else
-      rows.set(
-        changeLists(rows.get(), (list) => sweepPendingList(list, clock.now(), liveSince, link().lastInboundAt())),
-      )
+    else if (liveSince === null) liveSince = now
+    else rows.set(changeLists(rows.get(), (list) => sweepPendingList(list, now, liveSince, link().lastInboundAt())))
   }
 
   return {
     rows,
-    /** Times the unanswered sends until the answered function is called. */
+    /** Starts the timeout sweep; returns the function that stops it. */
     start: () => clock.every(DM_ACK_SWEEP_MS, sweep),
 
     enqueue(message: OutgoingMessage) {
-      if (echoes) sendWithRow(message, { nonce: mintSendNonce(NONCE_PREFIXES[kind], ++sequence, clock.now(), random) })
+      if (echoes) sendWithRow(message, { nonce: mintNonce(), connection })
       else link().send(sendFrame(kind, message))
     },
     retry(key: string, nonce: string) {
@@ -106,13 +108,13 @@ export function createPendingSends(kind: SendKind, link: () => SendLink, { clock
     /** Such a send may have been stored on an earlier connection, so its echo can be older than missed messages. */
     predatesConnection(key: string, nonce: string | undefined): boolean {
       const row = findPending(rows.get(), key, nonce)
-      return row !== undefined && firstAttemptAt(row) <= connectedAt
+      return row !== undefined && row.connection !== connection
     },
 
     onAuthOk(serverEchoes: boolean) {
       echoes = serverEchoes
-      connectedAt = clock.now()
-      liveSince = connectedAt
+      connection += 1
+      liveSince = clock.monotonic()
       rows.set(echoes ? revivePendingTimeouts(rows.get()) : NO_ROWS)
     },
     onEcho(key: string, { clientNonce, id, ts }: ChatMessage, parked: boolean) {

@@ -20,6 +20,10 @@ export interface PendingDm extends OutgoingMessage {
   queuedAt: number
   /** On a retry: when the first attempt was made. */
   firstQueuedAt?: number
+  /** When this attempt was made, in monotonic time. Absent, like `connection`, on a row from the stored queue. */
+  waitingSince?: number
+  /** The number of the connection during which the first attempt was made. */
+  connection?: number
   /** One of `DM_SEND_FAILURES`, or a newer server's reason. */
   failed?: string
   slow?: boolean
@@ -35,17 +39,24 @@ export type PendingRows = ByKey<PendingList>
 export const isSent = (row: PendingDm): boolean => row.sentId !== undefined
 const isSending = (row: PendingDm) => !isSent(row) && !row.failed
 
-export const firstAttemptAt = (row: PendingDm): number => row.firstQueuedAt ?? row.queuedAt
+const firstAttemptAt = (row: PendingDm): number => row.firstQueuedAt ?? row.queuedAt
 
-export const retryOfPending = (row: PendingDm) => ({ nonce: row.nonce, firstQueuedAt: firstAttemptAt(row) })
+export const retryOfPending = (row: PendingDm) => ({
+  nonce: row.nonce,
+  firstQueuedAt: firstAttemptAt(row),
+  connection: row.connection,
+})
 
 export function pendingSendRetryable(row: PendingDm, now: number): boolean {
   if (isSent(row) || !dmFailureRetryable(row.failed)) return false
   return !row.extra?.attachments?.length || now - firstAttemptAt(row) < ATTACHMENT_RETRY_WINDOW_MS
 }
 
+/** `liveSince`, and the times that this one is compared with, are monotonic. */
+const waitStart = (row: PendingDm, liveSince: number) => Math.max(row.waitingSince ?? liveSince, liveSince)
+
 export function pendingSendSlow(row: PendingDm, now: number, liveSince: number | null, afterMs = SLOW_SEND_AFTER_MS) {
-  return liveSince !== null && isSending(row) && now - Math.max(row.queuedAt, liveSince) >= afterMs
+  return liveSince !== null && isSending(row) && now - waitStart(row, liveSince) >= afterMs
 }
 
 /** Only time in which the server was heard counts: a silent link fails no send, it reconnects and sends again. */
@@ -56,7 +67,7 @@ export function pendingSendExpired(
   lastInboundAt: number | null,
 ): boolean {
   if (liveSince === null || !isSending(row)) return false
-  return Math.min(now, lastInboundAt ?? now) - Math.max(row.queuedAt, liveSince) >= DM_ACK_TIMEOUT_MS
+  return Math.min(now, lastInboundAt ?? now) - waitStart(row, liveSince) >= DM_ACK_TIMEOUT_MS
 }
 
 /** A time-out is only a guess, which a definite reason replaces; nothing else is overruled. */
@@ -115,7 +126,7 @@ export const revivePendingTimeouts = (rows: PendingRows): PendingRows =>
     mapKept(list, (row) => withSlowMark(row.failed === 'timeout' ? withoutFailure(row) : row, false)),
   )
 
-/** Removes the rows whose message the history shows, echoed or not, and the sent ones behind its newest page. */
+/** Removes the rows whose message is in the history, echoed or not, and the sent rows older than its newest page. */
 export function retireSettledPending(list: PendingList, history: Messages, newestTs: number | null): PendingList {
   const isShown = (row: PendingDm) =>
     history.some(({ id, clientNonce }) => id === row.sentId || clientNonce === row.nonce)

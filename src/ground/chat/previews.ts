@@ -1,4 +1,5 @@
 // A message in one line, for conversation rows and notifications.
+import { isolate } from '../../../shared/bidi.ts'
 import type { PreviewKind } from '../../../shared/frames/index.ts'
 import { cutText } from '../../../shared/text.ts'
 
@@ -16,7 +17,7 @@ export function previewBody(body: string, kind: PreviewKind = 'text'): string {
 }
 
 export function previewLine(body: string, kind: PreviewKind = 'text', author?: string): string {
-  if (kind === 'call') return author ? `${author} started a group call` : 'Started a group call'
+  if (kind === 'call') return author ? `${isolate(author)} started a group call` : 'Started a group call'
   const text = previewBody(body, kind)
-  return author && text ? `${author}: ${text}` : text
+  return author && text ? `${isolate(author)}: ${isolate(text)}` : text
 }

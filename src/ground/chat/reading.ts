@@ -1,6 +1,7 @@
 import { type ByKey, withKey } from '../state/records.ts'
 import { createStore, type Store } from '../state/store.ts'
 import { type Badges, markedRead, NO_BADGES, type ServerCounts, sentReadsToKeep, withServerCounts } from './counters.ts'
+import { pruneWhere } from './prune.ts'
 
 /** Which conversation of a chat slice is being read, what is unread in the others, and what the server was told. */
 export interface Reading {
@@ -14,6 +15,10 @@ export interface Reading {
   /** Reports a read unless the server was already told of a later one. */
   sendRead(key: string, upToTs: number): void
   onServerCounts(listed: readonly ServerCounts[]): void
+  /** The next read of every conversation is reported, whatever the server was told. */
+  forgetSentReads(): void
+  /** No reconnect loads the other conversations again. */
+  keepOnly(keep: (key: string) => boolean): void
   reset(): void
 }
 
@@ -22,6 +27,8 @@ export function createReading(isFocused: () => boolean, reportRead: (key: string
   let active: string | null = null
   let open: string | null = null
   let sentReads: ByKey<number> = {}
+  /** As `sentReads`, but never forgotten while the conversation exists. */
+  let lastReads: ByKey<number> = {}
 
   const isOnScreen = (key: string) => key === active && isFocused()
 
@@ -31,25 +38,35 @@ export function createReading(isFocused: () => boolean, reportRead: (key: string
       active = key
       open = key ?? open
     },
-    openKey: () => open,
+    openKey: () => active ?? open,
     isOnScreen,
     markRead: (key) => badges.set(markedRead(badges.get(), key)),
     sendRead(key, upToTs) {
       if (upToTs <= (sentReads[key] ?? 0)) return
       sentReads = withKey(sentReads, key, upToTs)
+      lastReads = withKey(lastReads, key, upToTs)
       reportRead(key, upToTs)
     },
     onServerCounts(listed) {
       const serverUnread = new Set(listed.filter(({ unread }) => unread).map(({ id }) => id))
-      // The read may have died with its socket, and a thread on screen that hasn't changed won't report it again.
-      for (const [key, upToTs] of Object.entries(sentReads)) {
+      // The read may have been lost with its socket, and a thread on screen that hasn't changed won't report it again.
+      for (const [key, upToTs] of Object.entries(lastReads)) {
         if (serverUnread.has(key) && isOnScreen(key)) reportRead(key, upToTs)
       }
       sentReads = sentReadsToKeep(sentReads, serverUnread)
       const offScreen = listed.filter(({ id }) => !isOnScreen(id))
       badges.set(withServerCounts(badges.get(), offScreen))
     },
+    forgetSentReads() {
+      sentReads = {}
+    },
+    keepOnly(keep) {
+      if (open !== null && !keep(open)) open = null
+      sentReads = pruneWhere(sentReads, keep)
+      lastReads = pruneWhere(lastReads, keep)
+    },
     reset() {
+      lastReads = {}
       active = null
       open = null
       sentReads = {}

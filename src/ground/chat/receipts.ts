@@ -40,7 +40,7 @@ export function dmReceiptState(
   return last.deliveredAt ? { kind: 'delivered' } : null
 }
 
-/** The last read one of one's own closing messages, unless it is the very last, whose receipt says so already. */
+/** The newest read message in the own run that ends the thread; none if that is the last, which has the receipt. */
 export function seenMarkerMessage(
   messages: Messages,
   selfId: string | null,

@@ -1,6 +1,6 @@
 import type { ServerFrame } from '../../../shared/frames/index.ts'
 
-/** Plain and secret direct messages share their frame types; this tells whose a frame is. */
+/** Plain and secret direct messages share their frame types; this tells them apart. */
 export function isSecretDmFrame(frame: ServerFrame): boolean {
   switch (frame.type) {
     case 'dm':

@@ -2,7 +2,14 @@ import type { ChatMessage } from '../../../shared/frames/index.ts'
 import { type ByKey, patched, withKey, without } from '../state/records.ts'
 import { type HistoryPage, type Messages, mergeHistoryPage, newestHeld, pushResyncCut, withCut } from './history.ts'
 import { reconciled } from './identity.ts'
-import { applyPinnedDelta, applyPinsListDelta, findMessage } from './message-changes.ts'
+import {
+  applyPinnedDelta,
+  applyPinsListDelta,
+  applyReaction,
+  changeMessage,
+  findMessage,
+  type ReactionChange,
+} from './message-changes.ts'
 import { pruneWhere } from './prune.ts'
 import { requestStillPending, WAITER_TIMEOUT_MS } from './timing.ts'
 
@@ -18,7 +25,7 @@ export interface Threads {
   jumpTarget: ByKey<string>
   cuts: ByKey<readonly number[]>
   staleUpTo: ByKey<number>
-  /** The time of the last live message that a jumped window passed over. */
+  /** The time of the last live message that was not added because of a jumped window. */
   passedUpTo: ByKey<number>
   /** `onward`: the page is to lengthen the jumped window, not to replace it. */
   jumps: ByKey<{ id: string; at: number; onward?: boolean }>
@@ -38,7 +45,7 @@ export const NO_THREADS: Threads = {
   olderRequests: {},
 }
 
-/** The reader sits in a jumped window, to which live messages are not added. */
+/** The thread shows a jumped window, to which live messages are not added. */
 export const isParked = (threads: Threads, key: string): boolean => threads.hasMoreNewer[key] === true
 
 export function isNewMessage(threads: Threads, key: string, { id, ts }: ChatMessage): boolean {
@@ -58,7 +65,7 @@ export function withNewMessage(threads: Threads, key: string, message: ChatMessa
   return { ...threads, messages: withKey(threads.messages, key, held.toSpliced(place, 0, message)) }
 }
 
-/** A page that nothing waits for borders on a list that is no longer held: merged, it would leave a hole. */
+/** A page that is no longer awaited was asked for another list; merging it would leave a gap. */
 export function awaitsPage(threads: Threads, key: string, page: HistoryPage, now: number): boolean {
   if (page.before !== undefined) return threads.olderRequests[key]?.before === page.before
   if (page.aroundId === undefined) return true
@@ -127,6 +134,11 @@ export function withMessagesChanged(threads: Threads, key: string, change: (mess
   const changed = (lists: ByKey<Messages>) => (lists[key] ? withKey(lists, key, change(lists[key])) : lists)
   return patched(threads, { messages: changed(threads.messages), pins: changed(threads.pins) })
 }
+
+export const withReaction = (threads: Threads, key: string, change: ReactionChange & { messageId: string }): Threads =>
+  withMessagesChanged(threads, key, (list) =>
+    changeMessage(list, change.messageId, (message) => applyReaction(message, change)),
+  )
 
 export interface PinChange {
   messageId: string

@@ -13,7 +13,7 @@ export const SLOW_SEND_AFTER_MS = 5000
 /** The server forgets uploads that no message claimed within this time. */
 export const ATTACHMENT_RETRY_WINDOW_MS = 45 * 60_000
 
-/** A clock that went backwards ends the wait, so that it can never block for hours. */
+/** Both times are monotonic. */
 export const requestStillPending = (sentAt: number | undefined, now: number, windowMs: number): boolean =>
   sentAt !== undefined && now >= sentAt && now - sentAt < windowMs
 

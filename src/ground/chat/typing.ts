@@ -1,6 +1,7 @@
 import type { Clock } from '../../../shared/clock.ts'
 import { type ByKey, withKey } from '../state/records.ts'
 import { createStore, type Store } from '../state/store.ts'
+import { pruneWhere } from './prune.ts'
 import { TYPING_AUTOCLEAR_MS } from './timing.ts'
 
 export interface TypingMarks {
@@ -34,5 +35,37 @@ export function createTypingMarks(clock: Clock): TypingMarks {
       timers.clear()
       marks.set(NO_MARKS)
     },
+  }
+}
+
+const NO_MEMBER_MARKS: ByKey<ByKey<boolean>> = {}
+
+/** The marks of conversations with several people: by conversation, and then by member. */
+export function createMemberTyping(clock: Clock) {
+  const marks = createStore(NO_MEMBER_MARKS)
+  const conversations = new Map<string, TypingMarks>()
+
+  function open(key: string): TypingMarks {
+    const members = createTypingMarks(clock)
+    members.marks.subscribe(() => marks.set(withKey(marks.get(), key, members.marks.get())))
+    conversations.set(key, members)
+    return members
+  }
+
+  function keepOnly(keep: (key: string) => boolean) {
+    for (const [key, members] of conversations) {
+      if (keep(key)) continue
+      members.reset()
+      conversations.delete(key)
+    }
+    marks.set(pruneWhere(marks.get(), keep))
+  }
+
+  return {
+    marks,
+    set: (key: string, memberId: string, isTyping: boolean) =>
+      (conversations.get(key) ?? open(key)).set(memberId, isTyping),
+    keepOnly,
+    reset: () => keepOnly(() => false),
   }
 }

@@ -20,6 +20,6 @@ export interface GatewayAdapter {
   platform: string
   /** Without it the queue lives in memory only. */
   outbox?: OutboxStore & { load(): Promise<readonly unknown[]> }
-  /** Told after the slices. */
+  /** Called after the slices' `outboxDropped`. */
   onOutboxDrop?: OnOutboxDrop
 }

@@ -90,7 +90,7 @@ describe('what is written', () => {
       { type: 'message-edit-rejected', ref: '', messageId: 'm' },
     ],
     [{ type: 'group-edit', groupId: 'g', messageId: 'm', newBody: body }, { ref: 'group:g' }],
-    [{ type: 'channel-edit', channelId: 'c', messageId: 'm', newBody: body }, { ref: 'chan:c' }],
+    [{ type: 'channel-edit', communityId: 'c', channelId: 'c', messageId: 'm', newBody: body }, { ref: 'chan:c' }],
   ])('an oversized frame is refused after send has returned (%#)', async (frame, refusal) => {
     const { client, seen, latest, authenticate } = connecting()
     authenticate()
@@ -125,10 +125,10 @@ describe('the queue', () => {
 
   test('a join cancels only the queued leave of its own call', () => {
     const { client, seen } = connecting()
-    client.send({ type: 'voice-leave', channelId: 'a' })
-    client.send({ type: 'voice-leave', channelId: 'b' })
+    client.send({ type: 'voice-leave', communityId: 'c', channelId: 'a' })
+    client.send({ type: 'voice-leave', communityId: 'c', channelId: 'b' })
     client.send({ type: 'dm-call-leave', withUserId: 'a' })
-    client.send({ type: 'voice-join', channelId: 'a' })
+    client.send({ type: 'voice-join', communityId: 'c', channelId: 'a' })
     expect(seen.stored).toMatchObject([{ msg: { channelId: 'b' } }, { msg: { withUserId: 'a' } }])
     expect(seen.dropped).toEqual([])
   })
@@ -244,12 +244,32 @@ describe('reconnecting', () => {
     expect(untilNextSocket()).toBe(30_000)
   })
 
-  test('a connect deadline that passed during sleep gets one grace, then a prompt retry', () => {
-    const { client, clock, untilNextSocket } = connecting()
-    clock.jump(600_000)
-    client.verifyLiveness()
-    expect(untilNextSocket()).toBe(3000)
+  test('a clock set back does not keep a send from skipping the back-off', () => {
+    const { client, clock, latest, untilNextSocket } = connecting()
+    const waitAfterSend = () => {
+      latest().drop()
+      clock.advance(16_000)
+      client.send(dm('nudges'))
+      return latest().state()
+    }
+    for (let i = 0; i < 5; i++) {
+      latest().drop()
+      untilNextSocket()
+    }
+    expect(waitAfterSend()).toBe('connecting')
+    clock.shiftTimeOfDay(-3_600_000)
+    expect(waitAfterSend()).toBe('connecting')
   })
+
+  test.each(['jump', 'shiftTimeOfDay'] as const)(
+    'a connect deadline that passed during sleep gets one grace, then a prompt retry (%s)',
+    (sleep) => {
+      const { client, clock, untilNextSocket } = connecting()
+      clock[sleep](600_000)
+      client.verifyLiveness()
+      expect(untilNextSocket()).toBe(3000)
+    },
+  )
 })
 
 describe('the probe', () => {

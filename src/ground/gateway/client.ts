@@ -9,18 +9,19 @@ import { type OnOutboxDrop, type OutboxStore, SendQueue } from './send-queue.ts'
 import { type GatewayEnvironment, SYSTEM_ENVIRONMENT } from './socket.ts'
 
 /**
- * The page's one line to the gateway, for one address and one sign-in: decides for every frame whether it is written,
+ * The page's connection to the gateway, for one address and one sign-in: decides for every frame whether it is written,
  * queued or dropped. Its owner writes the hello, reads the answer, and says when the socket has authenticated.
  */
 export class GatewayClient {
   onOpen = (): void => {}
   /** A frame from the server, or a refusal of our own in the server's shape. */
   onMessage = (_frame: ServerFrame): void => {}
+  onPong = (): void => {}
   onClose = (): void => {}
 
   private readonly link: GatewayLink
   private readonly outbox: SendQueue
-  /** While no account stands behind the connection nothing is queued: it would be replayed as whoever signs in next. */
+  /** Without an account nothing is queued: it would be replayed as whoever signs in next. */
   private noAccount = false
 
   constructor(
@@ -33,6 +34,7 @@ export class GatewayClient {
     this.link = new GatewayLink(url, environment, {
       onOpen: () => this.onOpen(),
       onFrame: (frame) => this.deliver(frame),
+      onPong: () => this.onPong(),
       onProbeAnswered: () => this.flushOutbox(),
       onClose: () => this.onClose(),
     })
@@ -47,7 +49,7 @@ export class GatewayClient {
     this.link.connect()
   }
 
-  /** For good. The stored queue stays for the next client. */
+  /** Final. The stored queue stays for the next client. */
   close(): void {
     this.link.close()
     this.outbox.release()
@@ -87,11 +89,17 @@ export class GatewayClient {
     this.link.verifyLiveness()
   }
 
-  /** For work that outlasts a turn: gives a test of whether the socket of this moment is still the current one. */
+  /** For asynchronous work: returns a test of whether the socket of this moment is still the current one. */
   watchSocket(): () => boolean {
     return this.link.watchSocket()
   }
 
+  /** Returns a test of whether the server has read everything written so far. Its result can change at `onPong`. */
+  watchDelivery(): () => boolean {
+    return this.link.watchDelivery()
+  }
+
+  /** In monotonic time; 0 before the first frame. */
   lastInboundAt(): number {
     return this.link.lastInbound
   }
@@ -100,7 +108,7 @@ export class GatewayClient {
     return this.link.rtt.srttMs
   }
 
-  /** Answers the entries that now wait in the queue. */
+  /** Returns the entries that now wait in the queue. */
   restoreOutbox(entries: readonly OutboxEntry[]): OutboxEntry[] {
     return this.outbox.restore(entries)
   }
@@ -134,7 +142,7 @@ export class GatewayClient {
     this.link.markHelloSent({ expectsAnswer: !this.noAccount })
   }
 
-  /** Null over the cap: the server would close the socket, and every frame behind this one would go down with it. */
+  /** Null over the cap: the server would close the socket, and the frames behind this one would be lost. */
   private frameFor(frame: ClientFrame): string | null {
     const text = JSON.stringify(frame)
     if (fitsFrameCap(text)) return text

@@ -1,13 +1,11 @@
-import { createContext } from 'react'
 import type { IceServer } from '../../../shared/frames/index.ts'
 import type { ConnectionState } from './connection.ts'
-import { useDomain } from './slice.ts'
+import { domainContext, selectorHook } from './slice.ts'
 
 export interface ConnectionApi extends ConnectionState {
   getIceServers(): IceServer[]
   getSessionId(): string | null
 }
 
-export const ConnectionContext = createContext<ConnectionApi | null>(null)
-
-export const useConnectionApi = (): ConnectionApi => useDomain(ConnectionContext, 'useConnectionApi')
+export const ConnectionContext = domainContext<ConnectionApi>('useConnectionApi')
+export const useConnectionApi = selectorHook(ConnectionContext)

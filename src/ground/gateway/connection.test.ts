@@ -148,6 +148,155 @@ describe('messages', () => {
   })
 })
 
+describe('the stored queue', () => {
+  test('a damaged frame never reaches the slices, and a frame that the page does not use passes whole', async () => {
+    const other = { type: 'of-a-later-version', nested: { list: [1] } }
+    const queuedAt = testNetwork().clock.now()
+    const entries = [
+      { msg: { ...dm('a'), body: { words: 'hi' } }, queuedAt },
+      { msg: { ...dm('b'), toUserId: '__proto__' }, queuedAt },
+      { msg: { type: 'group-edit', groupId: 'g', messageId: 'm1' }, queuedAt },
+      { msg: { ...dm('c'), mentions: 7, attachments: 'none' }, queuedAt },
+      { msg: dm('d'), queuedAt: 1e18 },
+      { msg: other, queuedAt },
+    ]
+    const run = launch({ outbox: { load: async () => entries, save() {} } })
+    await run.signIn()
+    expect(run.seen.restored.map(({ msg }) => msg)).toEqual([dm('c'), other])
+    expect(run.seen.dropped).toEqual([{ msg: dm('d'), queuedAt: 0 }])
+    expect(run.latest().sent.slice(-2)).toEqual([dm('c'), other])
+  })
+
+  test('keeps its order while the clock is set back again and again', async () => {
+    const first = launch()
+    await first.signIn()
+    for (const body of ['a', 'b', 'c', 'd']) {
+      if (body === 'c') first.latest().drop()
+      first.channel.send(dm(body))
+      first.clock.shiftTimeOfDay(-60_000)
+    }
+    first.connection.stop()
+    const next = launch({}, first.disk)
+    await next.signIn()
+    expect(next.sentBodies()).toEqual(['a', 'b', 'c', 'd'])
+  })
+
+  test('loses nothing to a clock that is set back by an hour while the program runs', async () => {
+    const run = launch()
+    await run.signIn()
+    run.channel.send(dm('written'))
+    run.clock.shiftTimeOfDay(-3_600_000)
+    run.loseSocket()
+    run.channel.send(dm('queued'))
+    await run.signIn()
+    expect([run.sentBodies(), run.seen.dropped]).toEqual([['written', 'queued'], []])
+  })
+})
+
+describe('edits and deletions', () => {
+  const edit = (newBody: string): ClientFrame => ({ type: 'dm-edit', messageId: 'm1', newBody })
+  const edited = (body: string, fullLen?: number) => ({
+    type: 'dm-edited',
+    messageId: 'm1',
+    body,
+    fullLen,
+    editedAt: 2,
+  })
+  const [group, channel] = [
+    { groupId: 'g', messageId: 'm1' },
+    { communityId: 'y', channelId: 'c', messageId: 'm1' },
+  ]
+
+  test.each<[ClientFrame, object]>([
+    [edit('new'), edited('new')],
+    [
+      { type: 'group-edit', ...group, newBody: 'new' },
+      { ...edited('new'), type: 'group-edited', ...group },
+    ],
+    [
+      { type: 'channel-edit', ...channel, newBody: 'new' },
+      { ...edited('new'), type: 'channel-edited', ...channel },
+    ],
+    [
+      { type: 'dm-delete', messageId: 'm1' },
+      { type: 'dm-deleted', messageId: 'm1' },
+    ],
+    [
+      { type: 'group-delete', ...group },
+      { type: 'group-deleted', ...group },
+    ],
+    [
+      { type: 'channel-delete-msg', ...channel },
+      { type: 'channel-deleted', ...channel },
+    ],
+  ])('a $type is written again on each new socket and after a restart, until its echo', async (change, answer) => {
+    const first = launch()
+    await first.signIn()
+    first.channel.send(change)
+    first.loseSocket()
+    await first.signIn()
+    expect(first.latest().sent.at(-1)).toEqual(change)
+    first.connection.stop()
+
+    const next = launch({}, first.disk)
+    await next.signIn()
+    next.latest().receive({ ...answer, messageId: 'another' })
+    expect([next.latest().sent.at(-1), next.disk.entries.length]).toEqual([change, 1])
+    next.latest().receive(answer)
+    expect(next.disk.entries).toEqual([])
+  })
+
+  test('pongs that nobody asked for don’t show that a later deletion was read', async () => {
+    const run = launch()
+    await run.signIn()
+    for (let count = 0; count < 5; count++) run.latest().receive({ type: 'pong' })
+    run.channel.send({ type: 'dm-delete', messageId: 'm1' })
+    run.latest().receive({ type: 'pong' })
+    expect(run.disk.entries).toHaveLength(1)
+  })
+
+  test.each([
+    ['the echo of the first', edited('first'), ['second draft']],
+    ['the echo of the second', edited('second draft'), []],
+    ['the echo of the second as a preview', edited('second', 12), []],
+    ['an edit from another device', edited('second'), ['first', 'second draft']],
+    ['a refusal', { type: 'message-edit-rejected', messageId: 'm1', reason: 'stale' }, ['second draft']],
+    ['the deletion of the message', { type: 'dm-deleted', messageId: 'm1' }, []],
+  ])('of two edits of one message, %s leaves the right ones waiting', async (_, answer, waiting) => {
+    const run = launch()
+    await run.signIn()
+    for (const words of ['first', 'second draft']) run.channel.send(edit(words))
+    run.latest().receive(answer)
+    expect(run.disk.entries.map(({ msg }) => msg)).toEqual(waiting.map(edit))
+  })
+
+  test('one that the server read and left unanswered is let go in silence, but a message is not', async () => {
+    const run = launch()
+    await run.signIn()
+    run.channel.send({ type: 'dm-delete', messageId: 'gone already' })
+    run.channel.send(dm('unanswered'))
+    run.loseSocket()
+    await run.signIn()
+    run.clock.advance(30_000)
+    const heldAfterPong = () => {
+      run.latest().receive({ type: 'pong' })
+      return run.disk.entries.length
+    }
+    expect([heldAfterPong(), heldAfterPong(), heldAfterPong()]).toEqual([2, 2, 1])
+    expect([bodies(run.disk.entries), run.seen.dropped]).toEqual([['unanswered'], []])
+  })
+
+  test('one that never got through is reported after a day', async () => {
+    const run = launch()
+    await run.signIn()
+    run.channel.send(edit('new'))
+    run.loseSocket()
+    run.clock.jump(OUTBOX_TTL_MS)
+    await run.signIn()
+    expect(bodies(run.seen.dropped)).toEqual(['dm-edit'])
+  })
+})
+
 describe('the hello', () => {
   test('follows the ping, and leaves out what the host lacks or fails to answer', async () => {
     const run = launch({ getAppVersion: () => Promise.reject(new Error('no')), getDeviceLabel: async () => 'desk' })

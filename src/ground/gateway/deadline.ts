@@ -1,6 +1,6 @@
 import type { Clock } from '../../../shared/clock.ts'
 
-const FROZEN_LATE_MS = 2000 // later than this, it was the page that stood still, not the link
+const FROZEN_LATE_MS = 2000 // a timer this late means that the page was suspended, not that the link is dead
 
 interface DeadlineOptions {
   clock: Clock
@@ -10,12 +10,12 @@ interface DeadlineOptions {
 }
 
 /**
- * A time-out that survives sleep. Timers stand still while the machine sleeps, so it also knows its time by the wall
- * clock; and found far past due, it grants one short grace before it expires.
+ * A time-out that survives sleep. Timers and monotonic time may stand still while the machine sleeps, so the time of
+ * day is checked too. A deadline that is found far past due grants one short grace before it expires.
  */
 export class Deadline {
   private readonly options: DeadlineOptions
-  private running: { dueAt: number; inGrace: boolean; cancel(): void } | null = null
+  private running: { lateMs(): number; inGrace: boolean; cancel(): void } | null = null
 
   constructor(options: DeadlineOptions) {
     this.options = options
@@ -26,7 +26,7 @@ export class Deadline {
   }
 
   get overdue(): boolean {
-    return this.running !== null && this.options.clock.now() >= this.running.dueAt
+    return this.running !== null && this.running.lateMs() >= 0
   }
 
   start(ms: number): void {
@@ -41,8 +41,8 @@ export class Deadline {
   /** Does now what its timer would do. */
   fallDue(): void {
     if (!this.running) return
-    const { clock, graceMs, onGrace, onExpired } = this.options
-    if (!this.running.inGrace && clock.now() - this.running.dueAt > FROZEN_LATE_MS) {
+    const { graceMs, onGrace, onExpired } = this.options
+    if (!this.running.inGrace && this.running.lateMs() > FROZEN_LATE_MS) {
       this.arm(graceMs(), true)
       onGrace?.()
       return
@@ -54,6 +54,8 @@ export class Deadline {
   private arm(ms: number, inGrace: boolean): void {
     const { clock } = this.options
     this.clear()
-    this.running = { dueAt: clock.now() + ms, inGrace, cancel: clock.after(ms, () => this.fallDue()) }
+    const [dueAt, monotonicDueAt] = [clock.now() + ms, clock.monotonic() + ms]
+    const lateMs = () => Math.max(clock.now() - dueAt, clock.monotonic() - monotonicDueAt)
+    this.running = { lateMs, inGrace, cancel: clock.after(ms, () => this.fallDue()) }
   }
 }

@@ -11,13 +11,13 @@ export interface DroppedActions {
   others: number
 }
 
-/** Frames that the program sends by itself: nobody misses a read mark, or the leave of a call long over. */
+/** Frames that the program sends by itself: the person isn't told of a lost read mark or call leave. */
 const HOUSEKEEPING = /-(req|read)$|^(dm-call|group-call|voice)-leave$/
 
 const KINDS: readonly [RegExp, keyof DroppedActions][] = [
   [/^(dm|group|channel)-send$/, 'messages'],
   [/^(dm|group|channel)-edit$/, 'edits'],
-  [/-delete$|^media-remove-server-copy$/, 'deletions'],
+  [/-delete(-msg)?$|^media-remove-server-copy$/, 'deletions'],
   [/^report-/, 'reports'],
 ]
 

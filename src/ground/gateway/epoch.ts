@@ -28,7 +28,7 @@ export interface EpochOwner {
 }
 
 /**
- * Who stands behind an epoch. One that found no token, or was signed out, never gains an account: a token stored
+ * Whether an epoch has an account. One that found no token, or was signed out, never gains an account: a token stored
  * afterwards belongs to the next sign-in, and this epoch's queue must not be sent in that name.
  */
 type Account = 'unconfirmed' | 'confirmed' | 'none' | 'signed-out'
@@ -57,6 +57,7 @@ export class Epoch {
       save: (entries) => outbox?.save(entries),
       onDrop: (entries) => this.reportDropped(entries),
       now: () => environment.clock.now(),
+      watchDelivery: () => this.client.watchDelivery(),
     })
     const onQueueDrop = (entries: readonly OutboxEntry[]) => {
       this.plain.onKernelDrop(entries)
@@ -66,6 +67,7 @@ export class Epoch {
     this.client = new GatewayClient(serverUrl, this.plain.queueStore, onQueueDrop, environment)
     this.client.onOpen = () => void this.sayHello(this.client.watchSocket())
     this.client.onMessage = (frame) => this.receive(frame)
+    this.client.onPong = () => this.plain.settleDeliveredChanges()
     this.client.onClose = () => {
       this.cancelTokenRetry()
       owner.loseAuthentication()
@@ -205,7 +207,7 @@ export class Epoch {
     this.tellAuth(frame.self)
     this.client.send({ type: 'turn-request' })
     this.handToSlices(frame)
-    // What was on the wire once is older than what never left.
+    // Unanswered frames first: they are older than the queued ones.
     const resent = this.plain.resend((send) => this.client.send(send))
     if (resent > 0) console.info(`[gateway] resending ${resent} unanswered message(s)`)
     this.client.flushOutbox()

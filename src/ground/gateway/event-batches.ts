@@ -1,3 +1,5 @@
+import { selectAfter } from '../state/source.ts'
+
 const BATCH_MS = 20 // leaves the draw that follows room within a task of 50 ms
 
 /** A message, not a timer: the timers of a hidden window run only once a second. */
@@ -27,8 +29,10 @@ export function createEventBatches(schedule = inNextTask, now = () => performanc
   function runBatch() {
     const until = now() + BATCH_MS
     try {
-      do waiting.shift()?.()
-      while (waiting.length > 0 && now() < until)
+      selectAfter(() => {
+        do waiting.shift()?.()
+        while (waiting.length > 0 && now() < until)
+      })
     } finally {
       isScheduled = false
       scheduleBatch()

@@ -10,7 +10,7 @@ export function guarded(what: string, run: () => void): void {
   }
 }
 
-/** Null for a failure, and for no answer. */
+/** Returns null when `ask` fails or returns nothing. */
 export async function guardedAnswer<Answer>(
   what: string,
   ask: () => Promise<Answer> | undefined,

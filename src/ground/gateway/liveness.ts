@@ -1,7 +1,6 @@
-import type { ServerFrame } from '../../../shared/frames/index.ts'
+import { parseFrame, type ServerFrame } from '../../../shared/frames/index.ts'
 import { RttEstimator } from '../../../shared/rtt-estimator.ts'
 import { Deadline } from './deadline.ts'
-import { parseFrame } from './inbound/frames.ts'
 import { RetrySchedule } from './retry-schedule.ts'
 import type { GatewayEnvironment, GatewaySocket } from './socket.ts'
 
@@ -13,6 +12,7 @@ const HANDSHAKE_STEP_MS = 15_000 // added for each deadline missed in a row: the
 const HEALTHY_LIFE_MS = 60_000 // a socket that authenticates and dies sooner leaves the back-off growing
 const PING_INTERVAL_MS = 15_000
 const MAX_MISSED_PINGS = 4
+const PONGS_FOR_DELIVERY = 2 // the first may overtake the server's work on the frame before it
 
 const PING_TEXT = JSON.stringify({ type: 'ping' })
 const HELLO_ANSWERS: ReadonlySet<string> = new Set(['auth-ok', 'bot-auth-ok', 'auth-failed', 'rejected'])
@@ -27,13 +27,16 @@ interface Life {
   stage: 'before-hello' | 'hello-sent' | 'authenticated'
   authedAt: number | null
   missedPings: number
+  pings: number
+  pongs: number
   stopPing?(): void
 }
 
 interface LinkEvents {
   onOpen(): void
   onFrame(frame: ServerFrame): void
-  /** The first frame after a probe: the link has proved itself. */
+  onPong(): void
+  /** The first frame after a probe has arrived, so the link works. */
   onProbeAnswered(): void
   onClose(): void
 }
@@ -41,7 +44,7 @@ interface LinkEvents {
 /** A chain of sockets to one address, one at a time: notices when the current one is dead or stuck, and replaces it. */
 export class GatewayLink {
   readonly rtt = new RttEstimator()
-  /** When the last frame arrived on any socket; 0 before the first. */
+  /** When the last frame arrived on any socket, in monotonic time; 0 before the first. */
   lastInbound = 0
 
   private readonly url: string
@@ -101,10 +104,17 @@ export class GatewayLink {
     this.life?.socket.send(text)
   }
 
-  /** Gives a test of whether the socket of this moment is still the current one. */
+  /** Returns a test of whether the socket of this moment is still the current one. */
   watchSocket(): () => boolean {
     const { life } = this
     return () => life !== null && life === this.life
+  }
+
+  /** A socket keeps its frames in order, so the answers to later pings show that the server has read what came before. */
+  watchDelivery(): () => boolean {
+    const { life } = this
+    const pongsNeeded = (life?.pings ?? 0) + PONGS_FOR_DELIVERY
+    return () => life !== null && life.pongs >= pongsNeeded
   }
 
   markHelloSent({ expectsAnswer }: { expectsAnswer: boolean }): void {
@@ -115,7 +125,7 @@ export class GatewayLink {
   markAuthenticated(): void {
     if (!this.life) return
     this.life.stage = 'authenticated'
-    this.life.authedAt ??= this.environment.clock.now()
+    this.life.authedAt ??= this.environment.clock.monotonic()
     this.handshakeStrikes = 0
     this.handshake.clear()
     if (this.isLive) this.answerLiveWaiters(true)
@@ -166,13 +176,21 @@ export class GatewayLink {
   private open(): void {
     this.rtt.newSocket()
     try {
-      // A socket that was given up is no longer heard: it can neither report a second drop nor start a second chain.
+      // The events of a replaced socket are ignored, or it would report a second drop and start a second reconnect.
       const socket = this.environment.openSocket(this.url, {
         onOpen: () => (life === this.life ? this.opened(life) : socket.close()),
         onText: (text) => life === this.life && this.received(life, text),
         onClose: () => life === this.life && this.closed(),
       })
-      const life: Life = { socket, opened: false, stage: 'before-hello', authedAt: null, missedPings: 0 }
+      const life: Life = {
+        socket,
+        opened: false,
+        stage: 'before-hello',
+        authedAt: null,
+        missedPings: 0,
+        pings: 0,
+        pongs: 0,
+      }
       this.life = life
       this.armHandshake(CONNECT_DEADLINE_MS, CONNECT_DEADLINE_MAX_MS)
     } catch {
@@ -192,7 +210,7 @@ export class GatewayLink {
   private received(life: Life, text: string): void {
     const wasProbing = this.probe.pending
     life.missedPings = 0
-    this.lastInbound = this.environment.clock.now()
+    this.lastInbound = this.environment.clock.monotonic()
     this.probe.clear()
     if (this.isLive) this.answerLiveWaiters(true)
     if (wasProbing) this.events.onProbeAnswered()
@@ -201,7 +219,10 @@ export class GatewayLink {
     if (!frame) return
     if (frame.type === 'pong') {
       this.pongSeen = true
+      // A pong that nobody asked for must not count for a later ping.
+      life.pongs = Math.min(life.pongs + 1, life.pings)
       this.rtt.pong(this.lastInbound)
+      this.events.onPong()
       return
     }
     if (HELLO_ANSWERS.has(frame.type)) this.handshake.clear()
@@ -227,7 +248,7 @@ export class GatewayLink {
     else this.retries.afterBackoff()
   }
 
-  /** Answers whether the socket had a healthy life. */
+  /** Returns whether the socket worked for long enough to reset the back-off. */
   private endSocket(): boolean {
     const authedAt = this.life?.authedAt ?? null
     const healthy = authedAt !== null && this.lastInbound - authedAt >= HEALTHY_LIFE_MS
@@ -266,8 +287,9 @@ export class GatewayLink {
   }
 
   private sendPing(): void {
-    if (this.stage === null) return
+    if (!this.life || this.stage === null) return
+    this.life.pings += 1
     this.write(PING_TEXT)
-    this.rtt.pingSent(this.environment.clock.now())
+    this.rtt.pingSent(this.environment.clock.monotonic())
   }
 }

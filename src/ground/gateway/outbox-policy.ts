@@ -1,5 +1,6 @@
 import type { ClientFrame } from '../../../shared/frames/index.ts'
-import { isRecord } from '../../../shared/json.ts'
+import { queuedFrame } from '../../../shared/frames/queued.ts'
+import { orElse, recordOf, time, UNSOUND } from '../../../shared/frames/readers.ts'
 import type { OutboxEntry } from '../../../shared/outbox.ts'
 import { DEDUPE_ON_FLUSH_TYPES } from './frame-fates.ts'
 
@@ -19,17 +20,29 @@ const fieldsOf = (frame: ClientFrame): Record<string, unknown> => ({ ...frame })
 export const oldestFirst = (entries: readonly OutboxEntry[]): OutboxEntry[] =>
   entries.toSorted((a, b) => a.queuedAt - b.queuedAt)
 
-const holdsFrame = (value: unknown): value is { msg: ClientFrame; queuedAt?: unknown } =>
-  isRecord(value) && isRecord(value.msg) && typeof value.msg.type === 'string'
+/** The stamp for a new entry behind `held`. Entries are ordered by their stamps, which a clock set back must not upset. */
+export const nextStamp = (held: readonly { queuedAt: number }[], now: number): number =>
+  Math.max(now, ...held.map(({ queuedAt }) => queuedAt + 1))
 
-/** What holds no frame is left out. A frame without a usable time counts as very old, and so expires. */
-export const readStoredOutbox = (stored: readonly unknown[]): OutboxEntry[] =>
-  stored.filter(holdsFrame).map(({ msg, queuedAt }) => ({ msg, queuedAt: typeof queuedAt === 'number' ? queuedAt : 0 }))
+/** A frame without a usable time counts as very old, and so expires. */
+const storedEntry = recordOf<OutboxEntry>({ msg: queuedFrame, queuedAt: orElse(time, 0) })
+
+/** Leaves out what holds no sound frame. */
+export function readStoredOutbox(stored: readonly unknown[]): OutboxEntry[] {
+  const sound = stored.map(storedEntry).filter((entry) => entry !== UNSOUND)
+  const damaged = stored.length - sound.length
+  if (damaged > 0) console.warn(`[gateway] ignored ${damaged} damaged record(s) of the stored queue`)
+  return sound
+}
 
 export function splitExpiredOutbox(entries: readonly OutboxEntry[], now: number, ttlMs = OUTBOX_TTL_MS) {
   const isFresh = ({ queuedAt }: OutboxEntry) => now - queuedAt < ttlMs && now - queuedAt > -MAX_AHEAD_MS
   return { kept: entries.filter(isFresh), dropped: entries.filter((entry) => !isFresh(entry)) }
 }
+
+/** For entries that this run made or adopted. Their stamps can be trusted, so a clock set back expires none. */
+export const splitExpiredHeld = (entries: readonly OutboxEntry[], now: number) =>
+  splitExpiredOutbox(entries, Math.max(now, ...entries.map(({ queuedAt }) => queuedAt)))
 
 export function dropSupersededTeardown(entries: readonly OutboxEntry[], join: ClientFrame): readonly OutboxEntry[] {
   const rule = SUPERSEDED_TEARDOWN.find((candidate) => candidate.join === join.type)

@@ -1,56 +1,46 @@
 import type { ClientFrame, ServerFrame } from '../../../shared/frames/index.ts'
 import type { OutboxEntry } from '../../../shared/outbox.ts'
 import { guarded } from './guarded.ts'
-import { oldestFirst, splitExpiredOutbox } from './outbox-policy.ts'
+import { nextStamp, oldestFirst, splitExpiredHeld } from './outbox-policy.ts'
 import type { OnOutboxDrop, OutboxStore } from './send-queue.ts'
 import type { Send } from './slice.ts'
+import { isChange, plainSendNonce, plainSettledNonce, settledChanges } from './tracked-frames.ts'
 
 const MAX_UNACKED_SENDS = 50 // written and unanswered, together with everything in the client's queue
 
-/** The nonce of a message to a person, a group or a channel; null for every other frame. */
-export function plainSendNonce(frame: ClientFrame): string | null {
-  const isPlainSend = frame.type === 'dm-send' || frame.type === 'group-send' || frame.type === 'channel-send'
-  return (isPlainSend && frame.clientNonce) || null
-}
+/** A message is tracked under its nonce. An edit or a deletion has none, and is tracked under the frame object. */
+type Key = string | ClientFrame
 
-function plainSettledNonce(frame: ServerFrame): string | undefined {
-  switch (frame.type) {
-    case 'dm':
-    case 'group-message':
-    case 'channel-message':
-      return frame.message.clientNonce
-    case 'dm-rejected':
-    case 'group-rejected':
-    case 'channel-rejected':
-      return frame.clientNonce
-    default:
-      return undefined
-  }
-}
+const keyOf = (frame: ClientFrame): Key => plainSendNonce(frame) ?? frame
+const needsAnswer = (frame: ClientFrame) => plainSendNonce(frame) !== null || isChange(frame)
 
 interface TrackedSend {
   /** Its `queuedAt` is when the send was first made. */
   entry: OutboxEntry
   /** It went to a socket, and is not in the client's queue now. */
   written: boolean
+  /** Whether the server is known to have read it since it was last written. */
+  isDelivered?(): boolean
 }
 
 interface PlainOutboxOptions {
   save?: OutboxStore['save']
   onDrop?: OnOutboxDrop
   now?(): number
+  /** Returns a test of whether the server has read everything that was written up to this call. */
+  watchDelivery?(): () => boolean
 }
 
 /**
- * Keeps every message from the moment it is queued or written until the server echoes or refuses it, so that one
- * written to a socket that then died is written again, also after a restart.
+ * Keeps every message, edit and deletion from the moment it is queued or written until the server echoes or refuses
+ * it, so that one written to a socket that then died is written again, also after a restart.
  */
 export class PlainOutbox {
   /** The store for the client: this is how we learn what its queue holds. */
-  readonly queueStore: OutboxStore = { save: (queue) => this.queueSaved(queue) }
+  readonly queueStore: OutboxStore = { save: (queue) => this.queueSaved(queue), alsoHeld: () => this.writtenEntries() }
 
   private readonly options: PlainOutboxOptions
-  private readonly tracked = new Map<string, TrackedSend>()
+  private readonly tracked = new Map<Key, TrackedSend>()
   private queue: readonly OutboxEntry[] = []
   /** A save before the last run's queue has been read back would replace it. */
   private persistReady = false
@@ -72,8 +62,8 @@ export class PlainOutbox {
   /** A frame that the writer queues instead comes back through `queueStore`. */
   send(frame: ClientFrame, write: Send): boolean {
     const written = write(frame)
-    if (!written || this.closed || plainSendNonce(frame) === null) return written
-    this.track({ msg: frame, queuedAt: this.now() }, true)
+    if (!written || this.closed || !needsAnswer(frame)) return written
+    this.track({ msg: frame, queuedAt: nextStamp(this.heldEntries(), this.now()) }, true)
     this.trimToCap()
     this.persist()
     return true
@@ -82,10 +72,16 @@ export class PlainOutbox {
   onFrame(frame: ServerFrame): void {
     const nonce = plainSettledNonce(frame)
     if (nonce) this.forget(nonce)
+    else if (this.tracked.size > 0) this.settle(settledChanges(this.writtenFrames().filter(isChange), frame))
+  }
+
+  /** The server doesn't answer a change that changes nothing, such as the second copy of a deletion. */
+  settleDeliveredChanges(): void {
+    this.settle(this.writtenFrames().filter((frame) => isChange(frame) && this.tracked.get(frame)?.isDelivered?.()))
   }
 
   forget(nonce: string): void {
-    if (!this.closed && this.tracked.delete(nonce)) this.persist()
+    this.settle([nonce])
   }
 
   /** The client gave these entries up. */
@@ -93,15 +89,15 @@ export class PlainOutbox {
     if (this.untrack(entries)) this.persist()
   }
 
-  /** Writes the unanswered sends again, oldest first, and answers how many. */
+  /** Writes the unanswered sends again, oldest first, and returns how many. */
   resend(write: Send): number {
     if (this.closed) return 0
-    const { kept, dropped } = splitExpiredOutbox(this.writtenEntries(), this.now())
+    const { kept, dropped } = splitExpiredHeld(this.writtenEntries(), this.now())
     if (this.untrack(dropped)) {
       this.persist()
       this.options.onDrop?.(dropped)
     }
-    for (const { msg } of kept) write(msg)
+    for (const entry of kept) if (write(entry.msg)) this.track(entry, true)
     return kept.length
   }
 
@@ -110,7 +106,7 @@ export class PlainOutbox {
     if (this.dirty) this.persist()
   }
 
-  /** At a sign-out, so that nothing is replayed as whoever signs in next. Answers what it held, queued or written. */
+  /** At a sign-out, so that nothing is replayed as whoever signs in next. Returns what it held, queued or written. */
   clear(): OutboxEntry[] {
     if (this.closed) return []
     const held = this.heldEntries()
@@ -132,31 +128,43 @@ export class PlainOutbox {
     if (this.closed) return
     this.queue = queue
     // What left the queue was written, unless the client reports it dropped.
-    for (const send of this.tracked.values()) send.written = true
+    for (const { entry, written } of this.tracked.values()) if (!written) this.track(entry, true)
     for (const entry of queue) this.track(entry, false)
     this.trimToCap()
     this.persist()
   }
 
   private track(entry: OutboxEntry, written: boolean): void {
-    const nonce = plainSendNonce(entry.msg)
-    if (nonce !== null) this.tracked.set(nonce, { entry: this.withFirstTime(entry), written })
+    if (!needsAnswer(entry.msg)) return
+    const isDelivered = written ? this.options.watchDelivery?.() : undefined
+    this.tracked.set(keyOf(entry.msg), { entry: this.withFirstTime(entry), written, isDelivered })
   }
 
-  /** Answers whether any was tracked. */
+  private settle(keys: readonly Key[]): void {
+    if (this.closed) return
+    const before = this.tracked.size
+    for (const key of keys) this.tracked.delete(key)
+    if (this.tracked.size < before) this.persist()
+  }
+
+  /** Returns whether any was tracked. */
   private untrack(entries: readonly OutboxEntry[]): boolean {
     const before = this.tracked.size
-    for (const { msg } of entries) this.tracked.delete(plainSendNonce(msg) ?? '')
+    for (const { msg } of entries) this.tracked.delete(keyOf(msg))
     return this.tracked.size < before
   }
 
   private withFirstTime(entry: OutboxEntry): OutboxEntry {
-    const first = this.tracked.get(plainSendNonce(entry.msg) ?? '')?.entry.queuedAt
+    const first = this.tracked.get(keyOf(entry.msg))?.entry.queuedAt
     return first !== undefined && first < entry.queuedAt ? { msg: entry.msg, queuedAt: first } : entry
   }
 
   private writtenEntries(): OutboxEntry[] {
     return oldestFirst([...this.tracked.values()].filter((send) => send.written).map((send) => send.entry))
+  }
+
+  private writtenFrames(): ClientFrame[] {
+    return this.writtenEntries().map(({ msg }) => msg)
   }
 
   private trimToCap(): void {

@@ -10,8 +10,8 @@ export class RetrySchedule {
   private readonly connect: () => void
   private retry: { dueAt: number; cancel(): void } | null = null
   private backoff = BACKOFF_FLOOR_MS
-  private lastConnectAt = 0
-  private lastNudgeAt = 0
+  private lastConnectAt = -Infinity
+  private lastNudgeAt = -Infinity
 
   constructor(clock: Clock, connect: () => void) {
     this.clock = clock
@@ -20,7 +20,7 @@ export class RetrySchedule {
 
   now(): void {
     this.cancel()
-    this.lastConnectAt = this.clock.now()
+    this.lastConnectAt = this.clock.monotonic()
     this.connect()
   }
 
@@ -32,9 +32,8 @@ export class RetrySchedule {
 
   /** Skips the back-off but not the floor. The attempt counts like any other, unless a healthy socket just ended. */
   promptly(afterHealthyLife: boolean): void {
-    const now = this.clock.now()
-    // Bounded from above too: the wall clock may have been set back since the last attempt.
-    const wait = Math.min(RECONNECT_FLOOR_MS, Math.max(0, this.lastConnectAt + RECONNECT_FLOOR_MS - now))
+    const now = this.clock.monotonic()
+    const wait = Math.max(0, this.lastConnectAt + RECONNECT_FLOOR_MS - now)
     if (!this.retry && !afterHealthyLife) this.lengthenBackoff()
     if (wait === 0) this.now()
     else if (!this.retry || this.retry.dueAt > now + wait) this.retryIn(wait)
@@ -42,7 +41,7 @@ export class RetrySchedule {
 
   /** Something waits to be sent: brings a pending retry forward, but not for every key press. */
   nudge(): void {
-    const now = this.clock.now()
+    const now = this.clock.monotonic()
     if (!this.retry || now - this.lastNudgeAt < this.backoff / 2) return
     this.lastNudgeAt = now
     this.promptly(false)
@@ -59,7 +58,7 @@ export class RetrySchedule {
 
   private retryIn(ms: number): void {
     this.cancel()
-    this.retry = { dueAt: this.clock.now() + ms, cancel: this.clock.after(ms, () => this.now()) }
+    this.retry = { dueAt: this.clock.monotonic() + ms, cancel: this.clock.after(ms, () => this.now()) }
   }
 
   private lengthenBackoff(): void {

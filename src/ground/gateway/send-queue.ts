@@ -7,13 +7,17 @@ import {
   dropSupersededTeardown,
   isQueuedRead,
   MAX_OUTBOX,
+  nextStamp,
   oldestFirst,
+  splitExpiredHeld,
   splitExpiredOutbox,
 } from './outbox-policy.ts'
 
 export interface OutboxStore {
   /** Given the whole queue after every change; never waited for. */
   save(entries: readonly OutboxEntry[]): void
+  /** The entries that the store keeps beside the queue; a new one is stamped later than these too. */
+  alsoHeld?(): readonly OutboxEntry[]
 }
 
 export type OnOutboxDrop = (entries: readonly OutboxEntry[]) => void
@@ -38,7 +42,8 @@ export class SendQueue {
   /** False when the same read waits already. */
   add(frame: ClientFrame): boolean {
     if (isQueuedRead(this.entries, frame)) return false
-    this.replace([...this.entries, { msg: frame, queuedAt: this.clock.now() }])
+    const queuedAt = nextStamp([...(this.store?.alsoHeld?.() ?? []), ...this.entries], this.clock.now())
+    this.replace([...this.entries, { msg: frame, queuedAt }])
     return true
   }
 
@@ -47,7 +52,7 @@ export class SendQueue {
     if (kept !== this.entries) this.replace(kept)
   }
 
-  /** Merges by time, since frames may have been queued while the store was read. Answers the entries adopted. */
+  /** Merges by time, since frames may have been queued while the store was read. Returns the entries adopted. */
   restore(stored: readonly OutboxEntry[]): OutboxEntry[] {
     if (stored.length === 0) return []
     const { kept, dropped } = splitExpiredOutbox(stored, this.clock.now())
@@ -56,10 +61,10 @@ export class SendQueue {
     return kept.filter((entry) => this.entries.includes(entry))
   }
 
-  /** Empties the queue, and answers the frames that are still worth writing. */
+  /** Empties the queue, and returns the frames that are still worth writing. */
   takeForReplay(): ClientFrame[] {
     if (this.entries.length === 0) return []
-    const fresh = splitExpiredOutbox(this.entries, this.clock.now())
+    const fresh = splitExpiredHeld(this.entries, this.clock.now())
     this.replace([])
     this.report(fresh.dropped)
     const { kept, collapsed } = dedupeOutbox(fresh.kept)
@@ -74,7 +79,7 @@ export class SendQueue {
     this.report(abandoned)
   }
 
-  /** Lets go of the queue in memory only: the store keeps its copy for the next client. */
+  /** Empties the queue in memory only: the store keeps its copy for the next client. */
   release(): void {
     this.entries = []
   }

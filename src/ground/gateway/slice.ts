@@ -1,14 +1,16 @@
-import { type Context, useContext } from 'react'
+import { type Context, createContext, useContext, useEffect } from 'react'
 import type { ClientFrame, ServerFrame } from '../../../shared/frames/index.ts'
 import type { OutboxEntry } from '../../../shared/outbox.ts'
+import { useLatest } from '../state/latest.ts'
+import { constant, type Source, useSelected, withActions } from '../state/source.ts'
+import { useOnce } from '../state/store.ts'
 
 /** Answers whether the frame was written to an open socket just now; otherwise it was queued, dropped or refused. */
 export type Send = (frame: ClientFrame) => boolean
 
-/** One domain's state, kept in step with the gateway. `handle` and `reset` stay the same functions for its life. */
+/** One domain's state, kept in step with the gateway. None of its members ever changes. */
 export interface Slice<Api> {
-  /** The same object until one of its fields changes. */
-  api: Api
+  api: Source<Api>
   handle(frame: ServerFrame): void
   reset(): void
   /** The stored queue was taken up again after a start. */
@@ -17,12 +19,47 @@ export interface Slice<Api> {
   outboxDropped?(entries: readonly OutboxEntry[]): void
 }
 
-/** The slice of a domain that isn't built yet: it holds nothing and hears nothing. */
-export const inertSlice = <Api>(api: Api): Slice<Api> => ({ api, handle() {}, reset() {} })
-
-/** Reads a domain's context on behalf of its accessor (`useDmsApi` …). */
-export function useDomain<Api>(context: Context<Api | null>, accessorName: string): Api {
-  const api = useContext(context)
-  if (api === null) throw new Error(`${accessorName} used outside <GatewayProvider>`)
-  return api
+/** A slice without React: a store, actions that never change, and the handlers. */
+interface SliceCore<State, Actions> extends Omit<Slice<unknown>, 'api'> {
+  state: Source<State>
+  actions: Actions
+  /** Starts timers and the like; returns the function that stops them. */
+  start?(): (() => void) | undefined
 }
+
+/** Makes the core once and runs it while mounted. The core gets a function that returns the latest `options`. */
+export function useSlice<Options, State extends object, Actions extends object, Core>(
+  options: Options,
+  create: (options: () => Options) => Core & SliceCore<State, Actions>,
+) {
+  const latest = useLatest(options)
+  const slice = useOnce(() => {
+    const core = create(() => latest.current)
+    return { ...core, api: withActions<State, Actions>(core.state, core.actions) }
+  })
+  useEffect(() => slice.start?.(), [slice])
+  return slice
+}
+
+/** The slice of a domain that isn't built yet: it never changes and ignores every frame. */
+export const inertSlice = <Api>(api: Api): Slice<Api> => ({ api: constant(api), handle() {}, reset() {} })
+
+type DomainContext<Api> = Context<Source<Api> | null>
+
+/** The context that holds a slice's `api`. `hookName` appears in the error for a missing provider. */
+export const domainContext = <Api>(hookName: string): DomainContext<Api> =>
+  Object.assign(createContext<Source<Api> | null>(null), { displayName: hookName })
+
+/** A domain's source, for handlers that call `get()`. It never redraws the component. */
+export function useDomain<Api>(context: DomainContext<Api>): Source<Api> {
+  const source = useContext(context)
+  if (source === null) throw new Error(`${context.displayName} used outside <GatewayProvider>`)
+  return source
+}
+
+/** Makes a domain's `use…Api(select)`. See `useSelected` for what a selector may return. */
+export const selectorHook = <Api>(context: DomainContext<Api>) =>
+  // biome-ignore lint/correctness/noComponentHookFactories: made once, when the domain's module is loaded
+  function useApi<Part>(select: (api: Api) => Part): Part {
+    return useSelected(useDomain(context), select)
+  }

@@ -18,7 +18,7 @@ export interface SocketEvents {
 /** Throws when the address can't be connected to at all. */
 export type OpenSocket = (url: string, events: SocketEvents) => GatewaySocket
 
-/** What the gateway needs of the world around it. */
+/** What the gateway needs of the system; tests pass their own. */
 export interface GatewayEnvironment {
   clock: Clock
   openSocket: OpenSocket

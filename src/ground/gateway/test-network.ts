@@ -46,7 +46,7 @@ export function testNetwork() {
     if (!socket) throw new Error('no socket was opened')
     return socket
   }
-  /** Lets time pass, a tenth of a second at a time, until the next connect attempt; answers how long that took. */
+  /** Lets time pass, a tenth of a second at a time, until the next connect attempt; returns how long that took. */
   const untilNextSocket = () => {
     const [count, from] = [sockets.length, clock.now()]
     while (sockets.length === count && clock.pendingTimers() > 0 && clock.now() - from < 600_000) clock.advance(100)

@@ -48,13 +48,13 @@ test('only a new address or sign-in starts a new connection, and the old one is 
   const api = result.current
   rerender({ serverUrl: 'wss://one.test', authEpoch: 0 })
   expect(result.current).toBe(api)
-  expect(api.authed).toBe(true)
+  expect(api.get().authed).toBe(true)
 
   rerender({ serverUrl: 'wss://one.test', authEpoch: 1 })
   rerender({ serverUrl: 'wss://two.test', authEpoch: 1 })
   sockets[0]?.receive({ type: 'presence', userId: 'bob', status: 'away' })
   expect(sockets.map((socket) => socket.state())).toEqual(['closed', 'closed', 'connecting'])
-  expect([latest().url, result.current.authed, handle.mock.calls.length]).toEqual(['wss://two.test', false, 1])
+  expect([latest().url, result.current.get().authed, handle.mock.calls.length]).toEqual(['wss://two.test', false, 1])
 })
 
 test('a wake and a returning network probe the link, and nothing outlives the page', async () => {

@@ -1,6 +1,7 @@
-import { useEffect, useMemo } from 'react'
+import { useEffect } from 'react'
 import { useLatest } from '../state/latest.ts'
-import { useOnce, useStore } from '../state/store.ts'
+import { type Source, withActions } from '../state/source.ts'
+import { useOnce } from '../state/store.ts'
 import { createGatewayChannel, type GatewayChannel } from './channel.ts'
 import { createGatewayConnection } from './connection.ts'
 import type { ConnectionApi } from './connection-context.ts'
@@ -17,8 +18,8 @@ export interface ConnectionOptions extends ConnectionHost {
 
 export const useGatewayChannel = (): GatewayChannel => useOnce(createGatewayChannel)
 
-/** Connects afresh for each address and sign-in. The answer stays the same object until one of its fields changes. */
-export function useGatewayConnection(channel: GatewayChannel, options: ConnectionOptions): ConnectionApi {
+/** Connects afresh for each address and sign-in. Always returns the same source. */
+export function useGatewayConnection(channel: GatewayChannel, options: ConnectionOptions): Source<ConnectionApi> {
   const { serverUrl, authEpoch, environment } = options
   const host = useLatest(options)
   const connection = useOnce(() => createGatewayConnection(channel, () => host.current, environment))
@@ -27,7 +28,6 @@ export function useGatewayConnection(channel: GatewayChannel, options: Connectio
   useEffect(() => connection.startEpoch(serverUrl), [connection, serverUrl, authEpoch])
   useEffect(() => connection.stop, [connection])
 
-  const state = useStore(connection.state)
-  const { getIceServers, getSessionId } = connection
-  return useMemo(() => ({ ...state, getIceServers, getSessionId }), [state, getIceServers, getSessionId])
+  const { state, getIceServers, getSessionId } = connection
+  return useOnce(() => withActions(state, { getIceServers, getSessionId }))
 }

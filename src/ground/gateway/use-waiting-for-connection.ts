@@ -4,4 +4,7 @@ import { useConnectionApi } from './connection-context.ts'
 export const WAITING_FOR_CONNECTION_MS = 5000
 
 /** Whether the connection has been down for so long that "sending" is no longer the truth. */
-export const useWaitingForConnection = (): boolean => useLasting(!useConnectionApi().authed, WAITING_FOR_CONNECTION_MS)
+export function useWaitingForConnection(): boolean {
+  const offline = useConnectionApi(({ authed }) => !authed)
+  return useLasting(offline, WAITING_FOR_CONNECTION_MS)
+}

@@ -2,7 +2,7 @@ import { SK } from './keys.ts'
 import { flag, listOf, mapOf, type Reader, recordOf, text } from './readers.ts'
 import { mergeStored, readStored, writeStored } from './storage.ts'
 
-/** What finds a saved device again under a new id. `shared` marks a label that several devices carry. */
+/** Used to find a saved device again when its id has changed. `shared` marks a label that several devices carry. */
 export interface DeviceTrait {
   id: string
   label: string

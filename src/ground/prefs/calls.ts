@@ -34,7 +34,7 @@ const gain = between(0, Number.POSITIVE_INFINITY, 1)
 const peerAudio = recordOf<PeerAudio>({ voice: gain, stream: gain, muted: flag(false) })
 const storedAudio = (key: string, id: string) => readStored(key, mapOf(peerAudio))[id]
 
-/** Anyone can take a name, so a name only stands for a peer whose account the server withholds. */
+/** Anyone can take a name, so a name is the key only for a peer whose account the server withholds. */
 function placeOf({ userId, name }: Peer) {
   if (userId) return { key: SK.peerAudioByUser, id: userId }
   return name ? { key: SK.peerAudioByName, id: name } : null

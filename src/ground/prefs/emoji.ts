@@ -1,23 +1,12 @@
+import { asSkinTone, stripSkinTone } from '../../../shared/emoji/skin-tones.ts'
 import { SK } from './keys.ts'
 import { between, mapOf, recordOf } from './readers.ts'
 import { readStored, readText, writeStored, writeText } from './storage.ts'
 
-/** The modifiers by index; the first is the emoji without one. */
-export const SKIN_TONES = ['', '\u{1f3fb}', '\u{1f3fc}', '\u{1f3fd}', '\u{1f3fe}', '\u{1f3ff}'] as const
-export const DEFAULT_SKIN_TONE = 0
 export const EMOJI_FREQ_MAX = 100
-
-export const asSkinTone = (value: unknown): number =>
-  typeof value === 'number' && Object.hasOwn(SKIN_TONES, value) ? value : DEFAULT_SKIN_TONE
 
 export const emojiSkinTone = () => asSkinTone(Number.parseInt(readText(SK.emojiSkinTone) ?? '', 10))
 export const setEmojiSkinTone = (index: number) => writeText(SK.emojiSkinTone, String(asSkinTone(index)))
-
-/** A modifier takes the place of the selector that a base drawn as text by default needs; that one comes back. */
-export const stripSkinTone = (emoji: string): string =>
-  emoji.replace(/(\p{Emoji_Modifier_Base})\p{Emoji_Modifier}/gu, (_, base: string) =>
-    /\p{Emoji_Presentation}/u.test(base) ? base : `${base}\ufe0f`,
-  )
 
 export interface EmojiUsage {
   n: number

@@ -2,7 +2,10 @@ export const STORAGE_PREFIX = 'palvorin'
 
 export const storageKey = (suffix: string): string => `${STORAGE_PREFIX}.${suffix}`
 
-/** Every key of the page's local storage. A record whose shape changes gets a new version. */
+/** Followed by the key of a draft. No other key begins like this. */
+export const DRAFT_KEY_PREFIX = storageKey('draft.v1.')
+
+/** Every other key of the page's local storage. A record whose shape changes gets a new version. */
 export const SK = {
   prefs: storageKey('prefs.v1'),
   appBehavior: storageKey('appBehavior.v1'),

@@ -34,7 +34,7 @@ export const saveCalendarPrefs = (prefs: CalendarPrefs) => writeStored(SK.calend
 export const loadCommunityOrder = () => readStored(SK.communityOrder, listOf(text))
 export const saveCommunityOrder = (communityIds: readonly string[]) => writeStored(SK.communityOrder, communityIds)
 
-/** For each group, the blocked members whose notice the person chose to stay despite. */
+/** For each group, the blocked members for whom the person was warned and chose to stay. */
 export const loadBlockNoticeAcks = () => readStored(SK.blockNoticeAcks, mapOf(listOf(text)))
 
 export function ackBlockNotice(groupId: string, userIds: readonly string[]): void {

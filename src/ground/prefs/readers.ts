@@ -1,4 +1,4 @@
-// Stored text may come from another version or from a hand: each field is checked, and falls back by itself.
+// Stored text may come from another version or be edited by hand: each field is checked and has its own default.
 import { isRecord } from '../../../shared/json.ts'
 
 export type Reader<Value> = (stored: unknown) => Value
@@ -23,13 +23,13 @@ export const oneOf =
   (stored) =>
     words.find((word) => word === stored) ?? fallback
 
-/** Leaves out the items that `read` answers `undefined` for. */
+/** Leaves out the items for which `read` returns `undefined`. */
 export const listOf =
   <Item>(read: Reader<Item | undefined>): Reader<Item[]> =>
   (stored) =>
     Array.isArray(stored) ? stored.map(read).filter((item) => item !== undefined) : []
 
-/** Leaves out the entries that `read` answers `undefined` for. Keys may be anyone's words, so none is inherited. */
+/** Leaves out the entries for which `read` returns `undefined`. Keys may be any text, so none is inherited. */
 export const mapOf =
   <Value>(read: Reader<Value | undefined>): Reader<Record<string, Value>> =>
   (stored) => {

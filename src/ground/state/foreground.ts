@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 
-/** Whether the window is visible, focused and the screen unlocked, as the main process sees it. True until it says. */
+/** Whether the window is visible, focused and the screen unlocked, as the main process sees it. True until it reports. */
 export function useForeground(): boolean {
   const [foreground, setForeground] = useState(true)
   useEffect(() => {

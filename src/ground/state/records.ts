@@ -1,4 +1,4 @@
-// Changes to records by key that give back the same object when nothing changes.
+// Changes to records by key that return the same object when nothing changes.
 
 export type ByKey<Value> = Readonly<Record<string, Value>>
 

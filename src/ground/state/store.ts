@@ -7,7 +7,7 @@ import { useState, useSyncExternalStore } from 'react'
 export interface Store<State> {
   get(): State
   set(next: State): void
-  /** Listeners hear nothing when `change` gives back the same object. */
+  /** Listeners are not called when `change` returns the same object. */
   update(change: (state: State) => State): void
   subscribe(listener: () => void): () => void
 }

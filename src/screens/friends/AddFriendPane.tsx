@@ -5,6 +5,7 @@ import UserPlus from 'lucide-react/icons/user-plus'
 import type { SyntheticEvent } from 'react'
 import { HANDLE_SHAPE_PROBLEM } from '../../domains/friends/index.ts'
 import { Button, classNames, Field, IconButton, useCopyFeedback } from '../../ground/ui/controls/index.ts'
+import { Handle } from '../../ground/ui/identity/index.ts'
 import { QrCode } from '../../ground/ui/panes/index.ts'
 import styles from './AddFriendPane.module.css'
 import type { Adding } from './use-add-friend.ts'
@@ -56,7 +57,7 @@ function OwnHandle({ handle, qrShown, onToggleQr }: { handle: string; qrShown: b
   return (
     <div className={styles.own}>
       <p className={classNames('grow', styles.handle)}>
-        <span>Your handle</span> <b className="cut">{handle}</b>
+        <span className={styles.caption}>Your handle</span> <Handle className={styles.value} handle={handle} />
       </p>
       <Button variant="ghost" className="small" aria-label="Copy your handle" onClick={() => copy(handle)}>
         <CopyGlyph className="icon" aria-hidden />

@@ -3,7 +3,6 @@ import Users from 'lucide-react/icons/users'
 import WifiOff from 'lucide-react/icons/wifi-off'
 import { useMemo } from 'react'
 import type { FriendRecord } from '../../../shared/frames/index.ts'
-import { useDmsApi } from '../../domains/dms/index.ts'
 import { incomingRequestsLine, useFriendsApi } from '../../domains/friends/index.ts'
 import { useConnectionApi } from '../../ground/gateway/connection-context.ts'
 import { isPresent, presenceRank } from '../../ground/ui/identity/index.ts'
@@ -21,9 +20,9 @@ const byPresence = (a: FriendRecord, b: FriendRecord): number =>
   presenceRank(a.status) - presenceRank(b.status) || a.displayName.localeCompare(b.displayName)
 
 export function OnlinePanel({ onSeePending, ...list }: FriendListProps & { onSeePending(): void }) {
-  const { friends, incoming } = useFriendsApi()
-  const { presenceLive } = useConnectionApi()
-  const present = friends.filter(({ status }) => isPresent(status))
+  const incoming = useFriendsApi((api) => api.incoming)
+  const presenceLive = useConnectionApi((api) => api.presenceLive)
+  const present = useFriendsApi(({ friends }) => friends.filter(({ status }) => isPresent(status)))
 
   if (!presenceLive) {
     return (
@@ -50,7 +49,7 @@ export function OnlinePanel({ onSeePending, ...list }: FriendListProps & { onSee
 }
 
 export function AllPanel({ onAdd, ...list }: FriendListProps & { onAdd(): void }) {
-  const { friends } = useFriendsApi()
+  const friends = useFriendsApi((api) => api.friends)
   if (friends.length > 0) return <FriendList friends={friends} {...list} />
   return (
     <EmptyPanel icon={Users}>
@@ -64,8 +63,7 @@ export function AllPanel({ onAdd, ...list }: FriendListProps & { onAdd(): void }
 }
 
 function FriendList({ friends, selectedFriend, ...actions }: FriendListProps & { friends: readonly FriendRecord[] }) {
-  const { unread, mentionUnread } = useDmsApi()
-  const { presenceLive } = useConnectionApi()
+  const presenceLive = useConnectionApi((api) => api.presenceLive)
   const sorted = useMemo(() => [...friends].sort(byPresence), [friends])
   return (
     <ul>
@@ -74,8 +72,6 @@ function FriendList({ friends, selectedFriend, ...actions }: FriendListProps & {
           key={friend.userId}
           friend={friend}
           selected={friend.userId === selectedFriend}
-          unread={unread[friend.userId] ?? 0}
-          mentions={mentionUnread[friend.userId] ?? 0}
           presenceLive={presenceLive}
           {...actions}
         />

@@ -2,6 +2,7 @@ import Ellipsis from 'lucide-react/icons/ellipsis'
 import Phone from 'lucide-react/icons/phone'
 import { memo } from 'react'
 import type { FriendRecord } from '../../../shared/frames/index.ts'
+import { useDmsApi } from '../../domains/dms/index.ts'
 import { classNames, IconButton } from '../../ground/ui/controls/index.ts'
 import { isPresent, UnreadBadge } from '../../ground/ui/identity/index.ts'
 import { useContextMenu, usePopover } from '../../ground/ui/overlay/index.ts'
@@ -13,15 +14,17 @@ import styles from './FriendsPage.module.css'
 interface FriendRowProps {
   friend: FriendRecord
   selected: boolean
-  unread: number
-  mentions: number
   presenceLive: boolean
   onSelectFriend(userId: string): void
   onCall?: OnCall
 }
 
 export const FriendRow = memo(function FriendRow(props: FriendRowProps) {
-  const { friend, selected, unread, mentions, presenceLive, onSelectFriend, onCall } = props
+  const { friend, selected, presenceLive, onSelectFriend, onCall } = props
+  const { unread, mentions } = useDmsApi((dms) => ({
+    unread: dms.unread[friend.userId] ?? 0,
+    mentions: dms.mentionUnread[friend.userId] ?? 0,
+  }))
   const name = friend.displayName
   const subLabel = useRosterSubLabel(friend, presenceLive)
   const atPointer = useContextMenu()

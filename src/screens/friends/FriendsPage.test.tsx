@@ -1,16 +1,23 @@
 import { act, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
+import type { ServerFrameOf } from '../../../shared/frames/index.ts'
+import { playDomains } from '../../app/test-domains.tsx'
 import { ADA } from '../../domains/dms/test-dms.ts'
 import { friendsPendingRequested, requestFriendsPending } from '../../domains/friends/show-pending.ts'
-import { testFriends } from '../../domains/friends/test-friends.tsx'
 import { FriendsPage } from './FriendsPage.tsx'
 
 function friendsPage() {
-  const server = testFriends()
+  const { wrapper, hear, play } = playDomains()
   const onSelectFriend = vi.fn()
-  render(<FriendsPage onSelectFriend={onSelectFriend} />, { wrapper: server.wrapper })
-  return { ...server, onSelectFriend }
+  render(<FriendsPage onSelectFriend={onSelectFriend} />, { wrapper })
+  return {
+    onSelectFriend,
+    refuse: (error: string) => hear({ type: 'friend-error', error }),
+    list: (lists: Partial<ServerFrameOf<'friend-list'>>) =>
+      hear({ type: 'friend-list', friends: [], incoming: [], outgoing: [], ...lists }),
+    losePresence: () => play({ connection: { presenceLive: false } }),
+  }
 }
 
 const press = (name: string) => userEvent.click(screen.getByRole('button', { name }))
@@ -29,16 +36,16 @@ test('a refused request is not taken for sent when another device sends one', as
   const { refuse, list } = friendsPage()
   await press('Add friend')
   await userEvent.keyboard('Bea#0002{Enter}')
-  act(() => refuse('constructor'))
+  refuse('constructor')
   expect(screen.getByRole('alert').textContent).toBe('Could not complete that.')
-  act(() => list({ outgoing: [ADA] }))
+  list({ outgoing: [ADA] })
   expect(screen.queryByRole('heading', { name: 'Add a friend' })).not.toBeNull()
 })
 
 test('nobody is shown as online once presence cannot be trusted', async () => {
   const { list, losePresence } = friendsPage()
-  act(() => list({ friends: [ADA] }))
-  act(losePresence)
+  list({ friends: [ADA] })
+  losePresence()
   expect(screen.getByRole('tabpanel', { name: 'Online' }).textContent).toContain("Who's online is unavailable")
   await userEvent.click(screen.getByRole('tab', { name: 'All — 1' }))
   expect(screen.getByRole('tabpanel').innerHTML).not.toContain('Online')
@@ -46,7 +53,7 @@ test('nobody is shown as online once presence cannot be trusted', async () => {
 
 test('a row opens its conversation, but its buttons and its menu do not', async () => {
   const { list, onSelectFriend } = friendsPage()
-  act(() => list({ friends: [ADA] }))
+  list({ friends: [ADA] })
   await press('Actions for Ada')
   await userEvent.click(screen.getByRole('menuitem', { name: 'Mute conversation' }))
   expect(onSelectFriend).not.toHaveBeenCalled()

@@ -4,6 +4,7 @@ import X from 'lucide-react/icons/x'
 import { memo } from 'react'
 import type { UserRecord } from '../../../shared/frames/index.ts'
 import { friendErrorText, useFriendsApi } from '../../domains/friends/index.ts'
+import { pick } from '../../ground/state/source.ts'
 import { Button, classNames, IconButton } from '../../ground/ui/controls/index.ts'
 import { AddFriendPane } from './AddFriendPane.tsx'
 import { AllPanel, type FriendListProps, OnlinePanel } from './FriendPanels.tsx'
@@ -65,7 +66,7 @@ export const FriendsPage = memo(function FriendsPage({ self, onStartCall, ...lis
 })
 
 function Refusal() {
-  const { friendError, clearFriendError } = useFriendsApi()
+  const { friendError, clearFriendError } = useFriendsApi(pick('friendError', 'clearFriendError'))
   if (!friendError) return null
   return (
     <div role="alert" className={classNames('note error', styles.refusal)}>

@@ -13,14 +13,19 @@ interface FriendsTabsProps {
 }
 
 export function FriendsTabs({ place, litTab, onSelect }: FriendsTabsProps) {
-  const { friends, incoming, blocked } = useFriendsApi()
-  const { presenceLive } = useConnectionApi()
-  const tabs = LIST_TABS.filter((tab) => tab !== 'blocked' || blocked.length > 0 || place === 'blocked')
+  const { online, all, pending, blocked } = useFriendsApi((api) => ({
+    online: api.friends.filter(({ status }) => isPresent(status)).length,
+    all: api.friends.length,
+    pending: api.incoming.length,
+    blocked: api.blocked.length,
+  }))
+  const presenceLive = useConnectionApi((api) => api.presenceLive)
+  const tabs = LIST_TABS.filter((tab) => tab !== 'blocked' || blocked > 0 || place === 'blocked')
   const labels = {
-    online: counted('Online', presenceLive ? friends.filter(({ status }) => isPresent(status)).length : 0),
-    all: counted('All', friends.length),
-    pending: <>Pending {incoming.length > 0 && <span className="badge">{incoming.length}</span>}</>,
-    blocked: `Blocked — ${blocked.length}`,
+    online: counted('Online', presenceLive ? online : 0),
+    all: counted('All', all),
+    pending: <>Pending {pending > 0 && <span className="badge">{pending}</span>}</>,
+    blocked: `Blocked — ${blocked}`,
   }
 
   return (

@@ -1,4 +1,5 @@
 // People who aren't friends: those who asked, those who were asked, and the blocked.
+
 import Ban from 'lucide-react/icons/ban'
 import Check from 'lucide-react/icons/check'
 import Inbox from 'lucide-react/icons/inbox'
@@ -7,20 +8,23 @@ import type { ReactNode } from 'react'
 import type { FriendRecord } from '../../../shared/frames/index.ts'
 import { cancelFriendRequestConfirm, FRIEND_REQUEST_WAITING, useFriendsApi } from '../../domains/friends/index.ts'
 import { useLatest } from '../../ground/state/latest.ts'
+import { pick } from '../../ground/state/source.ts'
 import { Button, classNames, IconButton } from '../../ground/ui/controls/index.ts'
 import { useConfirm } from '../../ground/ui/feedback/index.ts'
-import { Avatar, resolveAvatarGrad } from '../../ground/ui/identity/index.ts'
+import { Avatar, Handle, resolveAvatarGrad } from '../../ground/ui/identity/index.ts'
 import { EmptyPanel } from './EmptyPanel.tsx'
 import styles from './FriendsPage.module.css'
 
 export function PendingPanel() {
-  const { incoming, outgoing, respondFriend, removeFriend } = useFriendsApi()
+  const { incoming, outgoing, respondFriend, removeFriend } = useFriendsApi(
+    pick('incoming', 'outgoing', 'respondFriend', 'removeFriend'),
+  )
   const confirm = useConfirm()
   const sent = useLatest(outgoing)
 
   async function cancel({ userId, displayName }: FriendRecord) {
     if (!(await confirm(cancelFriendRequestConfirm(displayName)))) return
-    // If they accepted while the question stood, the same call would end the new friendship.
+    // If they accepted while the dialog was open, the same call would end the new friendship.
     if (sent.current.some((request) => request.userId === userId)) removeFriend(userId)
   }
 
@@ -63,7 +67,7 @@ export function PendingPanel() {
 }
 
 export function BlockedPanel() {
-  const { blocked, unblockUser } = useFriendsApi()
+  const { blocked, unblockUser } = useFriendsApi(pick('blocked', 'unblockUser'))
   if (blocked.length === 0) return <EmptyPanel icon={Ban}>You haven't blocked anyone.</EmptyPanel>
   return (
     <People people={blocked}>
@@ -105,7 +109,11 @@ function People({ heading, people, subLine, children: toolsFor }: PeopleProps) {
               <span className="name cut" title={person.username}>
                 {person.displayName}
               </span>
-              <span className="sub cut">{subLine ?? person.username}</span>
+              {subLine ? (
+                <span className="sub cut">{subLine}</span>
+              ) : (
+                <Handle className="sub" handle={person.username} />
+              )}
             </span>
             <span className="tools">{toolsFor(person)}</span>
           </li>

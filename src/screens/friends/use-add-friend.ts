@@ -2,13 +2,14 @@ import { useEffect, useRef, useState } from 'react'
 import { looksLikeHandle } from '../../../shared/handles.ts'
 import { FRIEND_REQUEST_SENT_NEXT, useFriendsApi } from '../../domains/friends/index.ts'
 import { useStable } from '../../ground/state/latest.ts'
+import { pick } from '../../ground/state/source.ts'
 import { useToast } from '../../ground/ui/feedback/index.ts'
 
 export type Adding = ReturnType<typeof useAddFriend>
 
 /** The add pane's state. The page holds it, so that a look at another tab loses neither the text nor the answer. */
 export function useAddFriend(onSent: () => void) {
-  const { addFriend } = useFriendsApi()
+  const addFriend = useFriendsApi((api) => api.addFriend)
   const toast = useToast()
   const [text, setText] = useState('')
   const [misshapen, setMisshapen] = useState(false)
@@ -38,9 +39,9 @@ export function useAddFriend(onSent: () => void) {
   }
 }
 
-/** The server confirms a request only by listing it. Gives the function that starts waiting for that. */
+/** The server confirms a request only by listing it. Returns the function that starts waiting for that. */
 function useSentRequest(onListed: () => void): () => void {
-  const { outgoing, friendError } = useFriendsApi()
+  const { outgoing, friendError } = useFriendsApi(pick('outgoing', 'friendError'))
   const listed = useStable(onListed)
   const awaited = useRef(false)
   const countBefore = useRef(outgoing.length)

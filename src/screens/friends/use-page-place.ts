@@ -11,7 +11,7 @@ export type PagePlace = ListTab | 'add'
 export const tabId = (tab: ListTab): string => `friends-tab-${tab}`
 export const panelId = (tab: ListTab): string => `friends-panel-${tab}`
 
-/** Where the friends page stands. The add pane lies over a list, whose tab stays lit and to which Back returns. */
+/** What the friends page shows. The add pane covers a list, whose tab stays selected and to which Back returns. */
 export function usePagePlace() {
   const pendingRequested = useSyncExternalStore(subscribeFriendsPending, friendsPendingRequested)
   const [litTab, setLitTab] = useState<ListTab>(pendingRequested ? 'pending' : 'online')
@@ -30,7 +30,7 @@ export function usePagePlace() {
     go('pending')
   }, [pendingRequested, go])
 
-  // What had the focus may have gone with the last place.
+  // The focused element may have been removed with the previous pane.
   const shownBefore = useRef(place)
   useEffect(() => {
     if (place !== shownBefore.current && place !== 'add') focusIfDropped(document.getElementById(tabId(place)))

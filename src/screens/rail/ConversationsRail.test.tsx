@@ -1,35 +1,31 @@
 import { act, render, screen } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import type { FriendRecord } from '../../../shared/frames/index.ts'
-import { type ConversationsApi, ConversationsContext } from '../../domains/conversations/index.ts'
-import { ADA } from '../../domains/dms/test-dms.ts'
-import { testFriends } from '../../domains/friends/test-friends.tsx'
+import { playDomains } from '../../app/test-domains.tsx'
+import { ADA, testDms } from '../../domains/dms/test-dms.ts'
 import { messageAt } from '../../ground/chat/test-messages.ts'
+import { constant } from '../../ground/state/source.ts'
 import { ConversationsRail } from './ConversationsRail.tsx'
 
 const lastMessage = { fromUserId: 'ada', body: 'my password', kind: 'text' } as const
-const LISTED: ConversationsApi = {
-  conversationList: [{ kind: 'dm', id: 'ada', unread: 0, lastActivityTs: 1, lastMessage }],
-  hideConvo() {},
-  unhideConvo() {},
-  setConvoMute() {},
-}
+const conversationList = [{ kind: 'dm', id: 'ada', unread: 0, lastActivityTs: 1, lastMessage }] as const
 
 function railWith(friends: FriendRecord[]) {
-  const { wrapper, list, dms } = testFriends()
+  const dms = testDms()
+  const { wrapper } = playDomains(
+    { friends: { friends }, conversations: { conversationList } },
+    { sources: { dms: dms.api } },
+  )
   const actions = { onShowFriends() {}, onSelectFriend() {}, onCloseConvo() {} }
-  const openActivity = { ada: 1, bea: 1 }
-  list({ friends })
+  const openActivity = constant({ ada: 1, bea: 1 })
   render(
-    <ConversationsContext value={LISTED}>
-      <ConversationsRail
-        self={{ id: 'me' }}
-        showingFriends
-        selectedFriend={null}
-        openActivity={openActivity}
-        {...actions}
-      />
-    </ConversationsContext>,
+    <ConversationsRail
+      self={{ id: 'me' }}
+      showingFriends
+      selectedFriend={null}
+      openActivity={openActivity}
+      {...actions}
+    />,
     { wrapper },
   )
   return dms

@@ -5,14 +5,14 @@ import type { UserRecord } from '../../../shared/frames/index.ts'
 import { useDmsApi } from '../../domains/dms/index.ts'
 import { useFriendsApi } from '../../domains/friends/index.ts'
 import { useConnectionApi } from '../../ground/gateway/connection-context.ts'
-import type { ByKey } from '../../ground/state/records.ts'
+import { useMidnightRefresh } from '../../ground/state/midnight.ts'
 import { classNames, IconButton } from '../../ground/ui/controls/index.ts'
 import { UnreadBadge } from '../../ground/ui/identity/index.ts'
 import type { OnCall } from '../../widgets/people/index.ts'
 import styles from './ConversationsRail.module.css'
 import { FriendConvoRow } from './FriendConvoRow.tsx'
 import { useChatCycle } from './use-chat-cycle.ts'
-import { useRailRows } from './use-rail-rows.ts'
+import { type Activity, useRailFriends } from './use-rail-rows.ts'
 
 interface ConversationsRailProps {
   self: Pick<UserRecord, 'id'>
@@ -20,8 +20,7 @@ interface ConversationsRailProps {
   showingCalendar?: boolean
   selectedFriend: string | null
   selectedSecret?: string | null
-  /** The open conversations' last activity, by id. */
-  openActivity: ByKey<number>
+  openActivity: Activity
   onShowFriends(): void
   onSelectFriend(userId: string): void
   onCloseConvo(id: string): void
@@ -37,12 +36,13 @@ interface ConversationsRailProps {
 /** The list that fills the rail column while no community is open. */
 export const ConversationsRail = memo(function ConversationsRail(props: ConversationsRailProps) {
   const { self, openActivity, selectedFriend, onShowFriends, onSelectFriend, onCloseConvo, onNewGroup, onCall } = props
-  const { presenceLive } = useConnectionApi()
-  const { markRead } = useDmsApi()
-  const rows = useRailRows(self.id, openActivity, selectedFriend)
+  const presenceLive = useConnectionApi((api) => api.presenceLive)
+  const markRead = useDmsApi((api) => api.markRead)
+  const today = useMidnightRefresh()
+  const rows = useRailFriends(openActivity, selectedFriend)
   const onFriendsPage = props.showingFriends && !props.selectedSecret && !props.showingCalendar
-  const current = onFriendsPage ? -1 : rows.findIndex(({ friend }) => friend.userId === selectedFriend)
-  useChatCycle(rows, current, ({ friend }) => onSelectFriend(friend.userId))
+  const current = onFriendsPage ? -1 : rows.findIndex((friend) => friend.userId === selectedFriend)
+  useChatCycle(rows, current, (friend) => onSelectFriend(friend.userId))
 
   return (
     <nav className={styles.rail} aria-label="Conversations">
@@ -59,10 +59,13 @@ export const ConversationsRail = memo(function ConversationsRail(props: Conversa
         </p>
       )}
       <ul aria-label="Direct messages">
-        {rows.map((row, index) => (
+        {rows.map((friend, index) => (
           <FriendConvoRow
-            key={row.friend.userId}
-            {...row}
+            key={friend.userId}
+            friend={friend}
+            selfId={self.id}
+            activity={openActivity}
+            today={today}
             selected={index === current}
             presenceLive={presenceLive}
             onSelect={onSelectFriend}
@@ -77,7 +80,7 @@ export const ConversationsRail = memo(function ConversationsRail(props: Conversa
 })
 
 function FriendsEntry({ current, onOpen }: { current: boolean; onOpen(): void }) {
-  const requests = useFriendsApi().incoming.length
+  const requests = useFriendsApi(({ incoming }) => incoming.length)
   return (
     <button
       type="button"

@@ -1,8 +1,9 @@
 import CheckCheck from 'lucide-react/icons/check-check'
 import X from 'lucide-react/icons/x'
 import { memo } from 'react'
+import type { FriendRecord } from '../../../shared/frames/index.ts'
 import { classNames } from '../../ground/ui/controls/index.ts'
-import { UnreadBadge } from '../../ground/ui/identity/index.ts'
+import { CutLine, UnreadBadge } from '../../ground/ui/identity/index.ts'
 import { ContextMenu, MenuItem, MenuSeparator, MenuTitle, useContextMenu } from '../../ground/ui/overlay/index.ts'
 import { RowButton } from '../../ground/ui/rows/index.ts'
 import {
@@ -13,9 +14,14 @@ import {
   useRosterSubLabel,
 } from '../../widgets/people/index.ts'
 import styles from './ConversationsRail.module.css'
-import type { RailRow } from './use-rail-rows.ts'
+import { type Activity, useRailRow } from './use-rail-rows.ts'
 
-interface FriendConvoRowProps extends RailRow {
+interface FriendConvoRowProps {
+  friend: FriendRecord
+  selfId: string
+  activity: Activity
+  /** The start of the local day. */
+  today: number
   selected: boolean
   presenceLive: boolean
   onSelect(userId: string): void
@@ -25,7 +31,8 @@ interface FriendConvoRowProps extends RailRow {
 }
 
 export const FriendConvoRow = memo(function FriendConvoRow(props: FriendConvoRowProps) {
-  const { friend, preview, when, unread, mentions, typing, selected, presenceLive, onSelect } = props
+  const { friend, selfId, activity, today, selected, presenceLive, onSelect } = props
+  const { preview, when, unread, mentions, typing } = useRailRow(friend.userId, selfId, activity, today)
   const presence = useRosterSubLabel(friend, presenceLive && !preview)
   const menu = useContextMenu()
 
@@ -44,21 +51,28 @@ export const FriendConvoRow = memo(function FriendConvoRow(props: FriendConvoRow
             {when && <span className="when">{when}</span>}
           </span>
           <span className="line">
-            <span className={classNames('sub cut grow', typing && styles.typing)}>
-              {typing ? 'typing…' : preview || presence}
-            </span>
+            <CutLine
+              className={classNames('sub grow', typing && styles.typing)}
+              text={typing ? 'typing…' : preview || presence}
+            />
             <UnreadBadge count={unread} mentions={mentions} />
           </span>
         </span>
       </RowButton>
       <ContextMenu {...menu.popover} aria-label={`Options for ${friend.displayName}`}>
-        <ConvoMenuItems {...props} />
+        <ConvoMenuItems {...props} unread={unread} />
       </ContextMenu>
     </li>
   )
 })
 
-const ConvoMenuItems = ({ friend, unread, onCall, onMarkRead, onCloseConvo }: FriendConvoRowProps) => (
+const ConvoMenuItems = ({
+  friend,
+  unread,
+  onCall,
+  onMarkRead,
+  onCloseConvo,
+}: FriendConvoRowProps & { unread: number }) => (
   <>
     <MenuTitle>{friend.displayName}</MenuTitle>
     <ReachMenuItems friend={friend} onCall={onCall} />

@@ -3,48 +3,40 @@ import type { FriendRecord } from '../../../shared/frames/index.ts'
 import { useConversationsApi } from '../../domains/conversations/index.ts'
 import { useDmsApi } from '../../domains/dms/index.ts'
 import { useFriendsApi } from '../../domains/friends/index.ts'
-import { useMidnightRefresh } from '../../ground/state/midnight.ts'
 import type { ByKey } from '../../ground/state/records.ts'
+import { type Source, useSelected } from '../../ground/state/source.ts'
 import { dmRowPreview, railTimeLabel } from './row-texts.ts'
 
-/** Plain values beside the friend's record, so that a row redraws only when something of its own changes. */
-export interface RailRow {
-  friend: FriendRecord
-  preview: string
-  when: string
-  unread: number
-  mentions: number
-  typing: boolean
+/** The open conversations' last activity, by id. */
+export type Activity = Source<ByKey<number>>
+
+const NO_MESSAGES = [] as const
+
+/** The friends of the open conversations and of the selected one, newest first. A former friend has no row. */
+export function useRailFriends(activity: Activity, selectedFriend: string | null): readonly FriendRecord[] {
+  const openIds = useSelected(activity, Object.keys)
+  const listed = useMemo(() => new Set([...openIds, selectedFriend]), [openIds, selectedFriend])
+  const open = useFriendsApi(({ friends }) => friends.filter(({ userId }) => listed.has(userId)))
+  return useSelected(activity, (times) => open.toSorted((a, b) => (times[b.userId] ?? 0) - (times[a.userId] ?? 0)))
 }
 
-/** The open conversations and the selected one, newest first. One with a former friend has no row. */
-export function useRailRows(selfId: string, activity: ByKey<number>, selectedFriend: string | null): RailRow[] {
-  const { friends } = useFriendsApi()
-  const { dms, unread, mentionUnread, typing, hasMoreHistory, hasMoreNewerHistory } = useDmsApi()
-  const { conversationList } = useConversationsApi()
-  const today = useMidnightRefresh()
-
-  const listed = useMemo(() => {
-    const open = friends.filter(({ userId }) => userId in activity || userId === selectedFriend)
-    return open
-      .map((friend) => ({ friend, ts: activity[friend.userId] ?? 0 }))
-      .sort((a, b) => b.ts - a.ts)
-      .map(({ friend, ts }) => ({ friend, when: ts > 0 ? railTimeLabel(ts, today) : '' }))
-  }, [friends, activity, selectedFriend, today])
-
-  const snapshots = useMemo(
-    () => new Map(conversationList?.map(({ kind, id, lastMessage }) => [`${kind}:${id}`, lastMessage])),
-    [conversationList],
+/** What the row of one conversation shows beside the friend. `today` is the start of the local day. */
+export function useRailRow(id: string, selfId: string, activity: Activity, today: number) {
+  const ts = useSelected(activity, (times) => times[id] ?? 0)
+  const lastListed = useConversationsApi(
+    ({ conversationList }) => conversationList?.find((listed) => listed.kind === 'dm' && listed.id === id)?.lastMessage,
   )
+  const { messages, reachesNewest, reachesOldest, unread, mentions, typing } = useDmsApi((dms) => ({
+    messages: dms.dms[id] ?? NO_MESSAGES,
+    reachesNewest: !dms.hasMoreNewerHistory[id],
+    reachesOldest: dms.hasMoreHistory[id] === false,
+    unread: dms.unread[id] ?? 0,
+    mentions: dms.mentionUnread[id] ?? 0,
+    typing: dms.typing[id] === true,
+  }))
 
-  return listed.map(({ friend, when }) => {
-    const id = friend.userId
-    const reachesNewest = !hasMoreNewerHistory[id]
-    // With the whole thread at hand, the snapshot could only bring back words that were deleted since.
-    const allLoaded = reachesNewest && hasMoreHistory[id] === false
-    const snapshot = allLoaded ? undefined : snapshots.get(`dm:${id}`)
-    const counts = { unread: unread[id] ?? 0, mentions: mentionUnread[id] ?? 0 }
-    const preview = dmRowPreview({ messages: dms[id] ?? [], reachesNewest, snapshot, unread: counts.unread, selfId })
-    return { friend, when, preview, ...counts, typing: typing[id] ?? false }
-  })
+  // With the whole thread at hand, the snapshot could only bring back words that were deleted since.
+  const snapshot = reachesNewest && reachesOldest ? undefined : lastListed
+  const preview = dmRowPreview({ messages, reachesNewest, snapshot, unread, selfId })
+  return { preview, when: ts > 0 ? railTimeLabel(ts, today) : '', unread, mentions, typing }
 }

@@ -1,8 +1,7 @@
 import { act, render } from '@testing-library/react'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { ServerFeatures, UserRecord } from '../../../shared/frames/index.ts'
-import { GatewayProvider } from '../../app/contexts.tsx'
-import { useGatewaySyncs } from '../../app/syncs.ts'
+import { playDomains } from '../../app/test-domains.tsx'
 import { usePresencePrefs } from '../../domains/account/index.ts'
 import { useChatAppearance, useTheme } from '../../domains/appearance/index.ts'
 import { useAppBehavior } from '../../domains/behavior/index.ts'
@@ -12,7 +11,6 @@ import { useKeybinds } from '../../domains/keybinds/index.ts'
 import { useMediaPrefs } from '../../domains/media/index.ts'
 import { useNotificationPrefs } from '../../domains/notifications/index.ts'
 import { useServerConfig } from '../../domains/session/index.ts'
-import { createGatewayChannel } from '../../ground/gateway/channel.ts'
 import { registerStatusEditor } from '../../widgets/people/index.ts'
 import type { SettingsPageProps, SettingsTarget } from './page.ts'
 import { SettingsHost } from './SettingsHost.tsx'
@@ -20,15 +18,8 @@ import { useWhatsNew } from './whats-new.ts'
 
 const SELF = { id: 'me', username: 'Mirel#2070', displayName: 'Mirel' }
 const SERVER = 'wss://chat.example'
-const LINK = {
-  authed: true,
-  presenceLive: true,
-  updateRequired: null,
-  getIceServers: () => [],
-  getSessionId: () => null,
-}
 
-// The page is played; the domains and the preferences are the real ones.
+// The page is a mock; the domains and the preferences are the real ones.
 let page: SettingsPageProps
 vi.mock('./page.ts', () => ({
   SettingsPage(props: SettingsPageProps) {
@@ -37,9 +28,7 @@ vi.mock('./page.ts', () => ({
   },
 }))
 
-const send = vi.fn()
 const closeSettings = vi.fn()
-const channel = { ...createGatewayChannel(), send }
 beforeEach(() => void vi.clearAllMocks())
 
 interface Situation {
@@ -48,33 +37,36 @@ interface Situation {
   target?: SettingsTarget
 }
 
-function Root({ self = SELF, features = {}, target }: Situation) {
-  const { apis } = useGatewaySyncs(channel, { serverUrl: SERVER, isFocused: () => true })
+function Root({ self = SELF, target }: Situation) {
   return (
-    <GatewayProvider value={{ ...apis, connection: { ...LINK, features } }}>
-      <SettingsHost
-        self={self}
-        overlays={{ settingsTarget: target ?? null, closeSettings }}
-        prefs={useNotificationPrefs()}
-        behavior={useAppBehavior()}
-        theme={useTheme()}
-        chat={useChatAppearance()}
-        keybinds={useKeybinds({ inCall: false })}
-        whatsNew={useWhatsNew()}
-        presencePrefs={usePresencePrefs()}
-        callPrefs={useCallPrefs()}
-        diagnostics={useDiagnostics({ serverUrl: SERVER, self: null })}
-        mediaPrefs={useMediaPrefs()}
-        serverUrl={SERVER}
-        inviteBase="https://chat.example"
-        serverApi={useServerConfig().serverApi}
-      />
-    </GatewayProvider>
+    <SettingsHost
+      self={self}
+      overlays={{ settingsTarget: target ?? null, closeSettings }}
+      prefs={useNotificationPrefs()}
+      behavior={useAppBehavior()}
+      theme={useTheme()}
+      chat={useChatAppearance()}
+      keybinds={useKeybinds({ inCall: false })}
+      whatsNew={useWhatsNew()}
+      presencePrefs={usePresencePrefs()}
+      callPrefs={useCallPrefs()}
+      diagnostics={useDiagnostics({ serverUrl: SERVER, self: null })}
+      mediaPrefs={useMediaPrefs()}
+      serverUrl={SERVER}
+      inviteBase="https://chat.example"
+      serverApi={useServerConfig().serverApi}
+    />
   )
 }
 
+function open({ features = {}, ...situation }: Situation = {}) {
+  const { wrapper, takeSent } = playDomains({ connection: { features } })
+  render(<Root {...situation} />, { wrapper })
+  return { takeSent }
+}
+
 test('what the server has not offered is hidden, and what it has not said of the person has its default', () => {
-  render(<Root />)
+  open()
   expect(page).toMatchObject({
     initialTab: undefined,
     scheduling: { zone: null, available: false },
@@ -98,7 +90,7 @@ test("the page gets its target, the server's features and the person's choices",
     aiDms: true,
     aiReach: true,
   }
-  render(<Root self={self} features={features} target={{ tab: 'profile', id: 'profile.identity' }} />)
+  open({ self, features, target: { tab: 'profile', id: 'profile.identity' } })
   expect(page).toMatchObject({
     initialTab: 'profile',
     initialJump: 'profile.identity',
@@ -113,7 +105,7 @@ test("the page gets its target, the server's features and the person's choices",
 })
 
 test("this computer's choices show at once; the account's only go to the server", () => {
-  render(<Root />)
+  const { takeSent } = open()
   const before = page
   act(() => {
     page.presence.setAutoBusyInCall(!before.presence.autoBusyInCall)
@@ -129,7 +121,7 @@ test("this computer's choices show at once; the account's only go to the server"
     chatMedia: { autoDownloadFromFriends: false },
     scheduling: { zone: null },
   })
-  expect(send.mock.calls.map(([frame]) => frame.type)).toEqual([
+  expect(takeSent().map((frame) => frame.type)).toEqual([
     'set-scheduling-zone',
     'set-read-receipts',
     'set-share-last-seen',
@@ -139,7 +131,7 @@ test("this computer's choices show at once; the account's only go to the server"
 test('editing the status closes the page, then opens the editor', () => {
   const openEditor = vi.fn()
   onTestFinished(registerStatusEditor(openEditor))
-  render(<Root />)
+  open()
   page.profile.editStatus()
   expect(openEditor).toHaveBeenCalledOnce()
   expect(closeSettings).toHaveBeenCalledBefore(openEditor)

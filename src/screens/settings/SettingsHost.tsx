@@ -8,6 +8,7 @@ import { useSessionsApi } from '../../domains/logins/index.ts'
 import { useMediaClient } from '../../domains/media/index.ts'
 import { useSecretApi } from '../../domains/secret/index.ts'
 import { useConnectionApi } from '../../ground/gateway/connection-context.ts'
+import { pick } from '../../ground/state/source.ts'
 import { openStatusEditor } from '../../widgets/people/index.ts'
 import { type RootSettings, type SettingsDomains, settingsModels } from './models.ts'
 import { SettingsPage, type SettingsTarget } from './page.ts'
@@ -16,18 +17,20 @@ export interface SettingsHostProps extends RootSettings {
   overlays: { settingsTarget: SettingsTarget | null; closeSettings(): void }
 }
 
+const everything = <Api,>(api: Api) => api
+
 /** Mounted only while the settings are open, so that each opening starts fresh. */
 export function SettingsHost({ overlays: { settingsTarget, closeSettings }, ...root }: SettingsHostProps) {
   const domains: SettingsDomains = {
-    features: useConnectionApi().features,
-    friends: useFriendsApi(),
-    dms: useDmsApi(),
-    groups: useGroupsApi(),
-    communities: useCommunitiesApi(),
-    sessions: useSessionsApi(),
-    bots: useBotsApi(),
-    ai: useAiApi(),
-    secret: useSecretApi(),
+    features: useConnectionApi((api) => api.features),
+    friends: useFriendsApi(everything),
+    dms: useDmsApi(pick('setReadReceipts')),
+    groups: useGroupsApi(pick('groups')),
+    communities: useCommunitiesApi(pick('communities')),
+    sessions: useSessionsApi(everything),
+    bots: useBotsApi(everything),
+    ai: useAiApi(everything),
+    secret: useSecretApi(everything),
     media: useMediaClient(),
   }
   useAiDraftOutcomes()

@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest'
 import type { ServerFeatures } from '../../../shared/frames/index.ts'
 import { type AiApi, useAiSync } from '../../domains/ai/index.ts'
 import { useFriendSync } from '../../domains/friends/index.ts'
+import { groupOf } from '../../domains/groups/test-groups.ts'
 import { friend } from '../../widgets/forwarding/test-forwards.ts'
 import { aiModel, aiPrivacyModel } from './ai-models.ts'
 
@@ -23,12 +24,12 @@ const held: Partial<AiApi> = {
 function models(features: ServerFeatures) {
   const { api } = renderHook(() => useFriendSync({ send: () => true })).result.current
   const slice = renderHook(() => useAiSync({ quietRef: { current: new Set() } })).result.current
-  const ai = { ...slice.api, ...held, setAiPermission: vi.fn() }
-  const around = { friends, groups: { g: { id: 'g', name: 'Crew', members: [] } }, communities: {}, selfId: 'me' }
+  const ai = { ...slice.api.get(), ...held, setAiPermission: vi.fn() }
+  const around = { friends, groups: { g: groupOf('g', [], { name: 'Crew' }) }, communities: {}, selfId: 'me' }
   return {
     ai,
     own: aiModel(ai, features, 'wss://chat.example/', around),
-    privacy: aiPrivacyModel(ai, features, self, { ...api, friends }),
+    privacy: aiPrivacyModel(ai, features, self, { ...api.get(), friends }),
   }
 }
 

@@ -3,8 +3,8 @@ import { httpBase } from '../../../shared/server.ts'
 import {
   type AiApi,
   type AiPermissionRecord,
+  type AiPlaceLists,
   type AiReachRow,
-  type AiSurroundings,
   aiDraftWhere,
   aiPermissionVersion,
   aiPlaceChoices,
@@ -38,7 +38,7 @@ export const aiReachNamed = (rows: readonly AiReachRow[] | null, friends: readon
   }) ?? null
 
 /** The person's own AI. */
-export function aiModel(api: AiApi, features: ServerFeatures, serverUrl: string, around: AiSurroundings) {
+export function aiModel(api: AiApi, features: ServerFeatures, serverUrl: string, lists: AiPlaceLists) {
   if (features.aiDms !== true) return null
   return {
     mcpUrl: `${httpBase(serverUrl)}/mcp`,
@@ -51,25 +51,25 @@ export function aiModel(api: AiApi, features: ServerFeatures, serverUrl: string,
     clearReveal: api.clearAiTokenReveal,
     revoke: api.revokeAiToken,
     problem: api.aiTokenProblem,
-    ...(features.aiSettings === true && { settings: aiSettingsModel(api, features, around) }),
+    ...(features.aiSettings === true && { settings: aiSettingsModel(api, features, lists) }),
   }
 }
 
-const aiSettingsModel = (api: AiApi, features: ServerFeatures, around: AiSurroundings) => ({
+const aiSettingsModel = (api: AiApi, features: ServerFeatures, lists: AiPlaceLists) => ({
   createWithExpiry: api.createAiTokenWithExpiry,
   update: api.updateAiToken,
   settingsBase: api.aiSettingsBase,
-  people: around.friends.map(({ userId, displayName }) => ({ userId, name: displayName })),
-  places: aiPlaceChoices(around),
+  people: lists.friends.map(({ userId, displayName }) => ({ userId, name: displayName })),
+  places: aiPlaceChoices(lists),
   activity: api.aiActivity,
   requestActivity: api.requestAiActivity,
   releaseActivity: api.releaseAiActivity,
   deleteActivity: api.deleteAiActivity,
-  drafts: api.aiDrafts?.map((draft) => ({ draft, where: aiDraftWhere(draft, around) })) ?? [],
+  drafts: api.aiDrafts?.map((draft) => ({ draft, where: aiDraftWhere(draft, lists) })) ?? [],
   draftResults: api.aiDraftResults,
   sendDraft: api.sendAiDraft,
   discardDraft: api.discardAiDraft,
-  ...(features.aiReach === true && { reach: aiReachModel(api, around.friends) }),
+  ...(features.aiReach === true && { reach: aiReachModel(api, lists.friends) }),
 })
 
 const aiReachModel = (api: AiApi, friends: readonly FriendRecord[]) => ({

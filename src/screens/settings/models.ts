@@ -44,9 +44,9 @@ export interface RootSettings {
 export interface SettingsDomains {
   features: ServerFeatures
   friends: FriendsApi
-  dms: DmsApi
-  groups: GroupsApi
-  communities: CommunitiesApi
+  dms: Pick<DmsApi, 'setReadReceipts'>
+  groups: Pick<GroupsApi, 'groups'>
+  communities: Pick<CommunitiesApi, 'communities'>
   sessions: SessionsApi
   bots: BotsApi
   ai: AiApi
@@ -87,7 +87,7 @@ export function settingsModels(root: RootSettings, domains: SettingsDomains, edi
   }
 }
 
-/** The zone is the server's alone, so one that it refuses springs back in the picker. */
+/** Only the server stores the zone, so the picker returns to the old zone after a refusal. */
 const schedulingModel = (self: UserRecord, { features, friends }: SettingsDomains) => ({
   zone: self.schedulingZone ?? null,
   setZone: friends.setSchedulingZone,

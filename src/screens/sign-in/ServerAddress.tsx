@@ -11,7 +11,7 @@ interface ServerAddressProps {
   onSignOut(): Promise<void>
 }
 
-/** Answers what stood in the way, or `null`. No remembered login is left behind for an unofficial address. */
+/** Returns the problem, or `null` on success. No remembered login is left behind for an unofficial address. */
 async function switchServer(target: string, { server, onSignOut }: ServerAddressProps): Promise<string | null> {
   const problem = validateServerUrl(target)
   if (problem) return problem
@@ -52,7 +52,7 @@ export function ServerAddress(props: ServerAddressProps) {
   const [opened, setOpened] = useState(!isDefault)
   const id = useId()
 
-  // Where the password goes is never hidden, unless it is the usual place.
+  // Always show which server gets the password, unless it is the default one.
   const toggle = (event: MouseEvent) => {
     event.preventDefault()
     if (isDefault) setOpened(!opened)

@@ -10,10 +10,10 @@ interface SignInFrameProps {
   children?: ReactNode
 }
 
-/** One card in a quiet room, for every screen that comes before the home. Its children stand in a spaced column. */
+/** The centred card of every screen that comes before the home. Its children form a spaced column. */
 export function SignInFrame({ title = 'Palvorin', subtitle, className, children }: SignInFrameProps) {
   return (
-    <main className={styles.room}>
+    <main className={styles.page}>
       <div className={classNames(styles.card, className)}>
         <Mark className={styles.mark} />
         <h1>{title}</h1>

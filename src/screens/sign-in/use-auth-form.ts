@@ -5,7 +5,7 @@ import { type Auth, loginErrorMessage, signupFailureText } from '../../domains/s
 
 export type Mode = 'sign-in' | 'sign-up' | 'reset'
 
-/** What the last request came to. */
+/** The result of the last request. */
 interface Feedback {
   running: boolean
   error: string | null

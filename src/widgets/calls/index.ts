@@ -1,1 +1,2 @@
+export * from './mini-view-anchors.ts'
 export * from './rail-call.ts'

@@ -6,14 +6,14 @@ import { AppContextMenu } from './AppContextMenu.tsx'
 import { type Cursor, type MenuAction, type MenuModel, menuModelOf } from './model.ts'
 import { perform } from './perform.ts'
 
-/** Only the main process knows what a right-click allows; only the page knows which element it met. */
+/** Only the main process knows what a right-click allows; only the page knows which element was clicked. */
 function onRightClicks(clock: Clock, show: (model: MenuModel | null) => void) {
   let cursor: Cursor | null = null
   const note = ({ clientX: x, clientY: y, target }: MouseEvent) => {
-    cursor = { x, y, element: target instanceof HTMLElement ? target : null, at: clock.now() }
+    cursor = { x, y, element: target instanceof HTMLElement ? target : null, at: clock.monotonic() }
   }
   window.addEventListener('contextmenu', note, true)
-  const stopReports = window.palvorin?.ctx.onShow((request) => show(menuModelOf(request, cursor, clock.now())))
+  const stopReports = window.palvorin?.ctx.onShow((request) => show(menuModelOf(request, cursor, clock.monotonic())))
   return () => {
     window.removeEventListener('contextmenu', note, true)
     stopReports?.()

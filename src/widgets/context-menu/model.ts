@@ -1,6 +1,6 @@
 import type { ContextMenuRequest, EditVerb } from '../../../bridge/records.ts'
 
-/** The main process's report may come late; an older right-click of the page's is taken for another one. */
+/** The main process's report may come late; a page event older than this belongs to a different click. */
 const CURSOR_FRESH_MS = 1000
 
 /** The page's own view of a right-click. */

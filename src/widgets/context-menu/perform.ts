@@ -6,7 +6,7 @@ import type { ShowToast } from '../../ground/ui/feedback/index.ts'
 import type { MenuAction } from './model.ts'
 import { webSearchUrl } from './web-search.ts'
 
-/** What the main process refuses, and a save that the person cancels, pass without a word. */
+/** What the main process refuses, and a save that the person cancels, show no error. */
 export async function perform(action: MenuAction, { ctx, media }: Bridge, toast: ShowToast): Promise<void> {
   switch (action.kind) {
     case 'edit':

@@ -71,7 +71,7 @@ function selectionRows({ isEditable, selectionText }: MenuModel): Row[] {
   return [editRow('copy', true), { label: searchLabel(query), icon: Search, action: { kind: 'search', query } }]
 }
 
-/** The menu's rows, in the runs that a line sets apart. */
+/** The menu's rows, in groups with a separator between them. */
 export const sectionsOf = (model: MenuModel): Row[][] =>
   [
     spellingRows(model),

@@ -1,6 +1,6 @@
 import { cutText } from '../../../shared/text.ts'
 
-const SEARCH_PAGE = 'https://search.brave.com/search' // keeps no profile of who asks, and these are private words
+const SEARCH_PAGE = 'https://search.brave.com/search' // chosen because it keeps no user profiles: the text is private
 const SEARCH_LABEL_MAX = 24
 const SEARCH_QUERY_MAX = 300
 

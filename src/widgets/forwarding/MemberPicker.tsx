@@ -1,5 +1,6 @@
 import Check from 'lucide-react/icons/check'
 import { type FormEvent, useId, useState } from 'react'
+import { isolate } from '../../../shared/bidi.ts'
 import type { FriendRecord } from '../../../shared/frames/index.ts'
 import { MAX_GROUP_NAME_LEN } from '../../../shared/limits.ts'
 import { Button, classNames, Field } from '../../ground/ui/controls/index.ts'
@@ -95,7 +96,7 @@ function FriendToggle({ friend, locked, picked, onToggle }: FriendToggleProps) {
         className={classNames('row', styles.friend)}
         aria-pressed={locked || picked}
         aria-disabled={locked || undefined}
-        title={locked ? `${displayName} (already included)` : undefined}
+        title={locked ? `${isolate(displayName)} (already included)` : undefined}
         onClick={locked ? undefined : onToggle}
       >
         <Avatar name={displayName} size={32} avatarUrl={avatarUrl} accent={resolveAvatarGrad(avatarAccent, userId)} />

@@ -16,7 +16,7 @@ import {
 import type { MediaRetentionPick } from '../../ground/prefs/index.ts'
 import type { ForwardProblem, ForwardTarget } from './types.ts'
 
-/** What moves the bytes. */
+/** Loads and uploads the attachments. */
 export interface Carrier {
   tiered(destRef: string): boolean
   choice(): MediaRetentionPick
@@ -79,7 +79,7 @@ async function upload(carrier: Carrier, { subject, destRef, isStale }: Attempt, 
     })
   }
 
-  // What was sent to be kept for a day must not live on for longer because it was forwarded.
+  // Forwarding must not extend an attachment's one-day retention.
   const { media, tier } = result
   const lost = tier === '1d' ? [] : media.attachments.filter((_, index) => plan.carried[index]?.retention === '1d')
   if (lost.length > 0) carrier.discard(lost)

@@ -1,7 +1,10 @@
+import { lazyScreen } from '../../ground/state/lazy-screen.tsx'
+
 export { buildForwardDestinations, conversationRefFor } from './destinations.ts'
 export { ForwardMessageModal } from './dialog.ts'
 export { ForwardProvider, useForwardMessage, useForwardTarget } from './ForwardProvider.tsx'
 export { forwardOutRefusal } from './forward-out.ts'
-export { MemberPicker } from './MemberPicker.tsx'
 export type { ForwardDestination, ForwardExtras, ForwardTarget } from './types.ts'
 export { useForwardSend } from './use-forward-send.ts'
+
+export const MemberPicker = lazyScreen(() => import('./MemberPicker.tsx').then((m) => m.MemberPicker))

@@ -59,10 +59,10 @@ async function loadImage(media: MediaClient, image: AttachmentDescriptor, sender
 function storedFile(media: MediaClient, file: AttachmentDescriptor, senderId: string): ForwardLoad {
   const { mediaId, name, mime, bytes, sha256 } = file
   const source = media.fileSource(mediaId, senderId, bytes)
-  return { outcome: 'ready', item: { kind: 'file', source, name, mime, bytes, sha256, ...lookOf(file) } }
+  return { outcome: 'ready', item: { kind: 'file', source, name, mime, bytes, sha256, ...mediaDetailsOf(file) } }
 }
 
-function lookOf(file: AttachmentDescriptor): Pick<PreparedFile, 'video' | 'note'> {
+function mediaDetailsOf(file: AttachmentDescriptor): Pick<PreparedFile, 'video' | 'note'> {
   const { kind, w, h, durationMs, waveform, blurhash, retention } = file
   if (kind === 'video') return { video: { w, h, durationMs, ...(retention !== 'direct' && { blurhash }) } }
   if (kind === 'voice') return { note: { kind, durationMs, waveform } }

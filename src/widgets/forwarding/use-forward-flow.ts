@@ -12,9 +12,9 @@ const IDLE: ForwardState = { kind: 'idle' }
 export interface ForwardPosting {
   /** Whether attachments may go along. */
   carries: boolean
-  /** Answers whether it did. */
+  /** Returns whether the forward was posted. */
   post(dest: ForwardDestination, extras: ForwardExtras): boolean
-  /** `dropped` attachments stayed behind. */
+  /** `dropped` attachments were left out. */
   onSent(dest: ForwardDestination, dropped: number): void
 }
 

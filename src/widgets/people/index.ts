@@ -1,4 +1,7 @@
+import { lazyScreen } from '../../ground/state/lazy-screen.tsx'
+
 export { AccountBar } from './account/AccountBar.tsx'
+export { BotChip } from './BotChip.tsx'
 export { FriendAvatar } from './FriendAvatar.tsx'
 export { MuteMenuItem, type OnCall, ReachMenuItems } from './MenuItems.tsx'
 export {
@@ -11,7 +14,10 @@ export {
   useProfileViewer,
 } from './profile-viewer.ts'
 export { rosterSubLabel, useRosterSubLabel } from './roster-label.ts'
-export { CustomStatusModal } from './status/CustomStatusModal.tsx'
 export { CUSTOM_STATUS_PLACEMENT, customStatusExpiryHint } from './status/durations.ts'
 export { openStatusEditor, registerStatusEditor } from './status/editor-slot.ts'
 export { useFriendActions } from './use-friend-actions.ts'
+
+export const CustomStatusModal = lazyScreen(() =>
+  import('./status/CustomStatusModal.tsx').then((m) => m.CustomStatusModal),
+)

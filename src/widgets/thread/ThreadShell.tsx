@@ -1,47 +1,54 @@
-import ArrowDown from 'lucide-react/icons/arrow-down'
-import type { KeyboardEvent, ReactNode } from 'react'
-import { MAX_TEXT_LEN } from '../../../shared/limits.ts'
-import { useDraft } from '../../domains/drafts/index.ts'
-import { Button, classNames } from '../../ground/ui/controls/index.ts'
+import Paperclip from 'lucide-react/icons/paperclip'
+import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef } from 'react'
+import { classNames } from '../../ground/ui/controls/index.ts'
 import { isComposing, OPEN_POPOVER_TRIGGER } from '../../ground/ui/overlay/index.ts'
-import { MessageComposer } from '../composer/index.ts'
-import { ReplyBar } from './ReplyBar.tsx'
-import { newMessagesLabel } from './use-new-messages-below.ts'
+import { registerMiniViewAnchor } from '../calls/index.ts'
+import { ThreadScrollHoldContext } from '../messages/index.ts'
+import { useSelectionSnap } from './copy/selection-snap.ts'
+import { ThreadSearchBar } from './search/ThreadSearchBar.tsx'
+import { ThreadComposer, type ThreadComposerConfig } from './ThreadComposer.tsx'
+import { ThreadPills } from './ThreadPills.tsx'
 import type { ThreadScaffold } from './use-thread-scaffold.ts'
 import './thread.css'
-
-interface ThreadComposerConfig {
-  placeholder: string
-  autoFocus: boolean
-  onTyping(isTyping: boolean): void
-}
 
 interface ThreadShellProps {
   t: ThreadScaffold
   className: string
   /** The thread's accessible name. */
   label: string
-  header: ReactNode
+  /** Absent in the compact form. It shows who is typing; without it the shell does. */
+  header?: ReactNode
+  banner?: ReactNode
+  searchPlaceholder: string
+  /** What the thread says while files are dragged over it. */
+  dropLabel?: ReactNode
   /** Stands in the list's place until the scaffold is ready. */
   emptyState: ReactNode
   /** The view's own pills. */
   afterMessages?: ReactNode
-  /** For screen readers; the header shows it. */
   typingText: string
-  composer: ThreadComposerConfig
+  /** Absent where the reader may not write; `composerFallback` then stands in its place. */
+  composer?: ThreadComposerConfig
+  composerFallback?: ReactNode
   /** The rows, oldest first. */
   children: ReactNode
 }
 
-/** The frame of every kind of thread: header, list, pills, composer. */
+/** The frame of every kind of thread. */
 export function ThreadShell(props: ThreadShellProps) {
-  const { t } = props
+  const { t, header, composer } = props
 
   function cancelReplyOnEscape(event: KeyboardEvent) {
-    if (!t.replyingTo || event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return
+    if (!t.reply.replyingTo || event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return
     if (event.currentTarget.querySelector(OPEN_POPOVER_TRIGGER)) return
     event.preventDefault()
-    t.cancelReply()
+    t.reply.cancelReply()
+  }
+
+  function closeSearch() {
+    t.search.closeSearch()
+    if (composer) t.focusComposer()
+    else t.scrollerRef.current?.focus()
   }
 
   return (
@@ -50,70 +57,77 @@ export function ThreadShell(props: ThreadShellProps) {
       className={classNames('thread', props.className)}
       aria-label={props.label}
       onKeyDown={cancelReplyOnEscape}
+      {...t.dragHandlers}
     >
-      {props.header}
-      {t.ready ? (
-        <section ref={t.scrollerRef} className="group-messages" aria-label="Messages" onScroll={t.chat.onScroll}>
-          <div ref={t.contentRef} className="group-stream">
-            {props.children}
-          </div>
-        </section>
-      ) : (
-        <div className="group-messages group-messages-empty">{props.emptyState}</div>
+      {t.dragging && (
+        <div className="drop-overlay" aria-hidden>
+          <Paperclip className="icon xl" />
+          {props.dropLabel}
+        </div>
       )}
-      <div className="thread-pills" aria-live="polite">
-        {props.afterMessages}
-        <PillsToNewest t={t} />
-      </div>
-      <span className="sr" aria-live="polite">
-        {props.typingText}
-      </span>
-      <ThreadComposer t={t} {...props.composer} />
+      {header}
+      {props.banner}
+      {t.search.searchOpen && (
+        <ThreadSearchBar search={t.search} placeholder={props.searchPlaceholder} onClose={closeSearch} />
+      )}
+      <MessageList t={t} emptyState={props.emptyState}>
+        {props.children}
+      </MessageList>
+      <ThreadPills t={t}>{props.afterMessages}</ThreadPills>
+      {header ? (
+        <span className="sr" aria-live="polite" data-testid="thread-typing-live">
+          {props.typingText}
+        </span>
+      ) : (
+        <TypingRow text={props.typingText} capped />
+      )}
+      {composer ? <ThreadComposer t={t} {...composer} /> : props.composerFallback}
     </section>
   )
 }
 
-function PillsToNewest({ t }: { t: ThreadScaffold }) {
-  const arrow = <ArrowDown className="icon s" aria-hidden />
-  if (t.hasMoreNewer) {
+function MessageList({ t, emptyState, children }: Pick<ThreadShellProps, 't' | 'emptyState' | 'children'>) {
+  const { ready, scrollerRef, chat } = t
+  const placeholderRef = useRef<HTMLDivElement>(null)
+  useSelectionSnap(scrollerRef)
+  useLayoutEffect(() => {
+    const list = (ready ? scrollerRef : placeholderRef).current
+    return list ? registerMiniViewAnchor(list) : undefined
+  }, [ready, scrollerRef])
+
+  if (!ready) {
     return (
-      <div className="thread-parked">
-        Viewing older messages
-        <Button type="button" className="jump-new" onClick={t.returnToPresent}>
-          {arrow}Jump to present
-        </Button>
+      <div key="empty" ref={placeholderRef} className="group-messages group-messages-empty">
+        {emptyState}
       </div>
     )
   }
-  if (t.newBelow === 0) return null
   return (
-    <Button type="button" className="jump-new" onClick={t.returnToPresent}>
-      {arrow}
-      {newMessagesLabel(t.newBelow)}
-    </Button>
-  )
-}
-
-function ThreadComposer({ t, onTyping, ...config }: ThreadComposerConfig & { t: ThreadScaffold }) {
-  const [text, setText] = useDraft(t.draftKey)
-  return (
-    <div className="group-composer">
-      <MessageComposer
-        {...config}
-        value={text}
-        onChange={setText}
-        onSubmit={() => {
-          t.send(text.trim())
-          setText('')
-        }}
-        maxLength={MAX_TEXT_LEN}
-        banner={t.replyingTo && <ReplyBar {...t.replyingTo} onCancel={t.cancelReply} />}
-        onTypingChange={onTyping}
-        onEditLast={t.editLast}
-        focusRef={t.composerFocusRef}
-      />
+    <div
+      ref={scrollerRef}
+      className="group-messages"
+      role="log"
+      aria-label="Messages"
+      aria-live={t.drawn.paged ? 'off' : 'polite'}
+      aria-relevant="additions"
+      tabIndex={-1}
+      onScroll={chat.onScroll}
+      onWheel={chat.endLanding}
+      onTouchMove={chat.endLanding}
+      onCopy={t.onCopy}
+    >
+      <div ref={t.contentRef} className="group-stream">
+        <ThreadScrollHoldContext value={chat.holdInPlaceGrowth}>{children}</ThreadScrollHoldContext>
+      </div>
     </div>
   )
 }
+
+/** Keeps its line while nobody types, so that the list doesn't move. `capped` lines it up with the messages. */
+export const TypingRow = ({ text, capped }: { text: string; capped?: boolean }) => (
+  <p className={classNames('typing-row', capped && 'capped')} aria-live="polite">
+    {text}
+  </p>
+)
 
 export const DayDivider = ({ label }: { label: string }) => <h3 className="day-divider">{label}</h3>

@@ -1,127 +1,155 @@
-import { useEffect, useRef, useState } from 'react'
-import type { ChatMessage, SendExtra } from '../../../shared/frames/index.ts'
+import { type ClipboardEvent, useEffect, useRef, useState } from 'react'
+import type { ChatMessage } from '../../../shared/frames/index.ts'
+import { MAX_LONG_TEXT_LEN, MAX_TEXT_LEN } from '../../../shared/limits.ts'
+import { useBlockedIds } from '../../domains/friends/index.ts'
+import { type CopyMessage, copyMessageOf } from '../../domains/markup/index.ts'
+import { voicePlayer } from '../../domains/media/index.ts'
+import type { Messages } from '../../ground/chat/history.ts'
+import { useConnectionApi } from '../../ground/gateway/connection-context.ts'
 import { useStable } from '../../ground/state/latest.ts'
 import { useTypeToFocus } from '../../ground/ui/overlay/index.ts'
-import { isEditable, snippetOf, type ThreadAuthor } from '../messages/index.ts'
-import type { ReplyTarget } from './ReplyBar.tsx'
-import { type ChatScrollOptions, type ScrollReport, useChatScroll } from './use-chat-scroll.ts'
-import type { DrawnHistory } from './use-drawn-history.ts'
-import { useJump } from './use-jump.ts'
-import { useNewMessagesBelow } from './use-new-messages-below.ts'
+import { authorLabel, isEditable, type ResolveAuthor } from '../messages/index.ts'
+import { copyRows } from './copy/copy-rows.ts'
+import { useFileDrop } from './media/use-file-drop.ts'
+import { type MediaOptions, useThreadMedia } from './media/use-thread-media.ts'
+import { type PositionOptions, useThreadPosition } from './scroll/use-thread-position.ts'
+import { useThreadSearch } from './search/use-thread-search.ts'
+import { useLongTextRows } from './use-long-text-rows.ts'
+import { useReplyTo } from './use-reply-to.ts'
+import { type SendOptions, useSend } from './use-send.ts'
 
-interface ScaffoldOptions extends Pick<ChatScrollOptions, 'ready' | 'rows' | 'markerSelector'> {
+/** What a kind of thread may decide about its messages. The defaults are in `useMessageRules`. */
+interface MessageRules {
+  isSearchable(message: ChatMessage): boolean
+  /** Whether the Up key opens it. */
+  canEditMessage(message: ChatMessage): boolean
+  /** It never counts as new. */
+  isOwnMessage(message: ChatMessage): boolean
+  /** Null leaves it out of a copy. */
+  toCopyMessage(message: ChatMessage, fullText: string | null): CopyMessage | null
+}
+
+interface ScaffoldOptions extends PositionOptions, MediaOptions, SendOptions, Partial<MessageRules> {
   selfId: string
-  draftKey: string
-  history: DrawnHistory
-  /** A message that the host wants shown; it forgets it at `onLanded`. */
-  landOnId?: string
-  onLanded(): void
-  onScrollUpdate?(report: ScrollReport): void
-  resolveAuthor(userId: string): ThreadAuthor
-  onSend(body: string, extra?: SendExtra): void
+  /** Keep its identity: every row redraws when it changes. */
+  resolveAuthor: ResolveAuthor
+  /** By default the longest body that the server takes. */
+  textCap?: number
+  /** Rows that can be copied though they aren't in the history, such as waiting sends. */
+  copyMessages?: Messages
+  /** Dropped files are taken; by default wherever attachments are on. */
+  dragAccept?: boolean
 }
 
 export type ThreadScaffold = ReturnType<typeof useThreadScaffold>
 
 /** The state that every kind of thread has. Not the draft's text: a key press must redraw only the composer. */
 export function useThreadScaffold(options: ScaffoldOptions) {
-  const { selfId, draftKey, history, ready, landOnId } = options
-  const { messages, hasMoreNewer, onReturnToPresent } = history
+  const { selfId, conversationRef, draftKey, draftInMemory, ready, resolveAuthor } = options
+  const { messages } = options.history
   const rootRef = useRef<HTMLElement>(null)
-  const scrollerRef = useRef<HTMLElement>(null)
-  const contentRef = useRef<HTMLDivElement>(null)
   const composerFocusRef = useRef<() => void>(null)
   const focusComposer = useStable(() => composerFocusRef.current?.())
   useTypeToFocus({ rootRef, focusComposer })
+  useVoiceHistory(conversationRef, messages)
 
-  const chat = useChatScroll({
-    ...options,
-    ...history,
-    scrollerRef,
-    contentRef,
-    onScrollUpdate(report) {
-      if (report.atBottom) newBelow.clear()
-      history.setFollowing(report.atBottom)
-      options.onScrollUpdate?.(report)
-    },
+  const serverCap = useConnectionApi(({ features }) => (features.longMessages ? MAX_LONG_TEXT_LEN : MAX_TEXT_LEN))
+  const textCap = options.textCap ?? serverCap
+  const rules = useMessageRules(options)
+  const longText = useLongTextRows(conversationRef, textCap)
+  const { editingId, setMessageEditing } = useInlineEditing(focusComposer)
+  const position = useThreadPosition(options, editingId, rules.isOwnMessage)
+  const reply = useReplyTo(resolveAuthor, focusComposer)
+  const media = useThreadMedia(options)
+  const drop = useFileDrop(options.dragAccept ?? media.mediaOn, media.onComposerFiles)
+  const send = useSend(options, media, reply, position.showNewest)
+  const search = useThreadSearch(messages, {
+    rootRef,
+    getBody: (message) => longText.fullTextFor(message) ?? message.body,
+    isSearchable: rules.isSearchable,
+    showMatch: (id) => position.showMessage(id, { quiet: true }),
   })
-  const newBelow = useNewMessagesBelow({ messages, selfId, parked: hasMoreNewer, isAtBottom: chat.isAtBottom })
-  const { jumpToMessage, cancelJump } = useJump({
-    chat,
-    loadAround: history.loadAround,
-    cancelLoad: history.onCancelJump,
-  })
-  const reply = useReplyTo(options.resolveAuthor, focusComposer)
-  const editing = useInlineEditing(() => messages.findLast((message) => isEditable(message, selfId)), focusComposer)
-
-  const onLanded = useStable(options.onLanded)
-  useEffect(() => {
-    if (landOnId === undefined) return
-    jumpToMessage(landOnId)
-    onLanded()
-  }, [landOnId, jumpToMessage, onLanded])
-
-  function showNewest() {
-    cancelJump()
-    chat.scrollToBottom()
-  }
 
   return {
-    rootRef,
-    scrollerRef,
-    contentRef,
-    composerFocusRef,
+    ...position,
+    ...drop,
+    selfId,
+    conversationRef,
     draftKey,
+    draftInMemory,
     ready,
-    chat,
-    jumpToMessage,
-    ...reply,
-    ...editing,
-    newBelow: newBelow.count,
-    hasMoreNewer: hasMoreNewer && onReturnToPresent !== undefined,
-    /** For the pills, which go when pressed and would take the focus with them. */
-    returnToPresent() {
-      showNewest()
-      if (hasMoreNewer) onReturnToPresent?.()
-      focusComposer()
+    textCap,
+    resolveAuthor,
+    rootRef,
+    composerFocusRef,
+    focusComposer,
+    editingId,
+    reply,
+    search,
+    media,
+    send,
+
+    /** What every bubble gets, whatever the kind of thread. Each value keeps its identity until it changes. */
+    row: <Message extends ChatMessage>(m: Message) => ({
+      ...longText.row(m),
+      m,
+      selfId,
+      conversationRef,
+      resolveAuthor,
+      searchCls: search.searchCls(m.id),
+      editing: editingId === m.id,
+      onEditingChange: setMessageEditing,
+      onReply: reply.handleReply,
+      onJumpTo: position.jumpToMessage,
+    }),
+
+    editLast(): boolean {
+      const last = messages.findLast(rules.canEditMessage)
+      if (!last) return false
+      setMessageEditing(last.id, true)
+      position.showMessage(last.id, { block: 'nearest', quiet: true })
+      return true
     },
-    send(body: string) {
-      options.onSend(body, reply.replyingTo ? { replyToId: reply.replyingTo.id } : undefined)
-      reply.cancelReply()
-      showNewest()
+
+    onCopy(event: ClipboardEvent) {
+      const rows = [...position.drawn.messages, ...(options.copyMessages ?? [])]
+      copyRows(event, (id) => {
+        const message = rows.find((row) => row.id === id)
+        return message && rules.toCopyMessage(message, longText.fullTextFor(message))
+      })
     },
   }
 }
 
-function useReplyTo(resolveAuthor: ScaffoldOptions['resolveAuthor'], focusComposer: () => void) {
-  const [replyingTo, setReplyingTo] = useState<ReplyTarget | null>(null)
+const isCallNotice = (message: ChatMessage) => message.kind === 'call'
+
+function useMessageRules({ selfId, resolveAuthor, ...given }: ScaffoldOptions): MessageRules {
+  const blockedIds = useBlockedIds()
+  const copyOf: MessageRules['toCopyMessage'] = (m, fullText) =>
+    isCallNotice(m) ? null : copyMessageOf(m, authorLabel(resolveAuthor(m.fromUserId, m.fromKind)), fullText)
   return {
-    replyingTo,
-    handleReply: useStable(({ id, fromUserId, body }: ChatMessage) => {
-      setReplyingTo({ id, authorName: resolveAuthor(fromUserId).name, snippet: snippetOf(body) })
-      focusComposer()
-    }),
-    cancelReply() {
-      setReplyingTo(null)
-      focusComposer()
-    },
+    isSearchable: given.isSearchable ?? ((m) => !isCallNotice(m) && !blockedIds.has(m.fromUserId)),
+    canEditMessage: given.canEditMessage ?? ((m) => isEditable(m, selfId)),
+    isOwnMessage: given.isOwnMessage ?? ((m) => m.fromUserId === selfId || isCallNotice(m)),
+    toCopyMessage: given.toCopyMessage ?? copyOf,
   }
 }
 
 /** One message at a time. */
-function useInlineEditing(lastEditable: () => ChatMessage | undefined, focusComposer: () => void) {
+function useInlineEditing(focusComposer: () => void) {
   const [editingId, setEditingId] = useState<string>()
-  return {
-    editingId,
-    setMessageEditing: useStable((messageId: string, editing: boolean) => {
-      if (editing) return setEditingId(messageId)
-      if (editingId === messageId) setEditingId(undefined)
-      focusComposer()
-    }),
-    editLast() {
-      const last = lastEditable()
-      if (last) setEditingId(last.id)
-      return last !== undefined
-    },
-  }
+  const setMessageEditing = useStable((messageId: string, editing: boolean) => {
+    if (editing) return setEditingId(messageId)
+    setEditingId((open) => (open === messageId ? undefined : open))
+    focusComposer()
+  })
+  return { editingId, setMessageEditing }
+}
+
+/** Lets the player go on to the conversation's next voice message. */
+function useVoiceHistory(conversationRef: string, messages: Messages) {
+  const history = useStable(() =>
+    messages.map(({ fromUserId, attachments }) => ({ senderId: fromUserId, attachments })),
+  )
+  useEffect(() => voicePlayer.registerHistory(conversationRef, history), [conversationRef, history])
 }

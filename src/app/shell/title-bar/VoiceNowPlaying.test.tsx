@@ -8,7 +8,7 @@ import { VoiceNowPlaying } from './VoiceNowPlaying.tsx'
 function play(fields: Partial<VoicePlayerState>) {
   const state = createStore<VoicePlayerState>({ ...voicePlayer.getState(), mediaId: 'm', status: 'playing', ...fields })
   const actions = { pause: vi.fn(), resume: vi.fn(), cycleRate: vi.fn(), stop: vi.fn() }
-  render(<VoiceNowPlaying player={{ ...actions, getState: state.get, subscribe: state.subscribe }} />)
+  render(<VoiceNowPlaying player={{ ...voicePlayer, ...actions, getState: state.get, subscribe: state.subscribe }} />)
   const change = (changes: Partial<VoicePlayerState>) => act(() => state.set({ ...state.get(), ...changes }))
   return { ...actions, change }
 }

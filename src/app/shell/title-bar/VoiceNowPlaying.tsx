@@ -18,7 +18,7 @@ function progressLine({ positionSec, durationSec, upNext }: VoicePlayerState): s
   return `Voice message · ${position} / ${duration}${upNext > 0 ? ` · next: ${upNext} more` : ''}`
 }
 
-/** Keeps the voice message that is playing within reach, wherever the person goes meanwhile. */
+/** The controls of the playing voice message, visible on every screen. */
 export function VoiceNowPlaying({ player = voicePlayer }: { player?: VoicePlayer }) {
   const state = useVoicePlayerState(player)
   const { mediaId, status, label, rate } = state

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import type { Clock } from '../../../../shared/clock.ts'
 
 const AWAY_AFTER_S = 300
-const LOCK_IDLE_S = 30 // enough behind a locked screen
+const LOCK_IDLE_S = 30 // a shorter wait while the screen is locked
 const POLL_MS = 15_000
 const ACTIVITY_EVENTS = ['mousemove', 'mousedown', 'keydown', 'wheel', 'touchstart', 'focus']
 
@@ -23,7 +23,7 @@ function watchIdle(clock: Clock, onChange: (idle: boolean) => void): () => void 
   const poll = async () => {
     const askedAt = lockChanges
     const [seconds, locked] = await Promise.all([bridge.getIdleSeconds(), bridge.getScreenLocked().catch(() => false)])
-    // An answer from before the screen was locked or unlocked would undo that.
+    // An answer from before the screen was locked or unlocked is stale.
     if (watching.signal.aborted || askedAt !== lockChanges) return
     set(locked ? idle || seconds >= LOCK_IDLE_S : seconds >= AWAY_AFTER_S)
   }

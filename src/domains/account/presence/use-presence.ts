@@ -31,7 +31,7 @@ interface PresenceOptions {
 export function usePresence(enabled: boolean, options: PresenceOptions): OwnPresence {
   const { inCall, autoBusyInCall, aiStatus, clock = systemClock } = options
   const { manualStatus, busyUntil, setManualStatus } = useManualStatus(clock)
-  const adoptedAt = useAdoption(aiStatus, setManualStatus)
+  const adoptedAt = useStatusFromAi(aiStatus, setManualStatus)
   const idle = useIdle(enabled && manualStatus === 'online', clock)
   const callBusy = inCall && autoBusyInCall
   const outsideCalls = idle ? 'away' : manualStatus
@@ -55,7 +55,7 @@ function useManualStatus(clock: Clock) {
     setPick(pick)
   }, [])
 
-  // Checked again and again, since one long timer would stand still while the computer sleeps.
+  // Checked again and again, since one long timer would pause while the computer sleeps.
   useEffect(() => {
     if (busyUntil === null) return
     const check = () => {
@@ -73,7 +73,7 @@ function useManualStatus(clock: Clock) {
   return { manualStatus: status, busyUntil, setManualStatus }
 }
 
-function useAdoption(aiStatus: AiStatus | null, setManualStatus: OwnPresence['setManualStatus']): number {
+function useStatusFromAi(aiStatus: AiStatus | null, setManualStatus: OwnPresence['setManualStatus']): number {
   const [adoptedAt, setAdoptedAt] = useState(0)
   const { at, presence } = aiStatus ?? {}
   useEffect(() => {

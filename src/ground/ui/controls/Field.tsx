@@ -14,6 +14,9 @@ interface FieldProps extends ComponentProps<'input'> {
   action?: ReactNode
 }
 
+/** Inputs of these types take the direction of what is typed. */
+const WORD_TYPES = ['text', 'search']
+
 /** A labelled text input. `className` goes to the whole field, every other attribute to the input. */
 export function Field({ label, labelHidden, hint, error, icon: Icon, action, className, ...input }: FieldProps) {
   const ownId = useId()
@@ -30,6 +33,7 @@ export function Field({ label, labelHidden, hint, error, icon: Icon, action, cla
         {Icon && <Icon className="icon" aria-hidden />}
         <input
           className="input"
+          dir={WORD_TYPES.includes(input.type ?? 'text') ? 'auto' : undefined}
           aria-invalid={error ? true : undefined}
           {...input}
           id={id}

@@ -29,7 +29,7 @@ export function StatusLine({ id, tone, unseen, className, children }: StatusLine
   return (
     <div id={id} role="status" className={classNames(unseen ? 'sr' : 'field-note live-region', tone, className)}>
       {children ? (
-        // The text shows at once, and arrives a second time for those who listen.
+        // The text shows at once, and is inserted again for screen readers.
         <span key={String(settled)} aria-hidden={!settled || undefined}>
           {children}
         </span>

@@ -33,7 +33,7 @@ export function useCopyFeedback<Key extends string | number = string>(ms = COPIE
       await writeClipboard(text)
       setFlash({ key: key ?? true })
     } catch {
-      // That no "Copied" appears is the answer.
+      // The person sees the failure: no "Copied" appears.
     }
   }, [])
   const reset = useCallback(() => setFlash(null), [])

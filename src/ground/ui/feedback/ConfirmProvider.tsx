@@ -20,7 +20,7 @@ function createAsker(pending: Store<Question | null>, clock: Clock) {
   let lastId = 0
 
   function settle(question: Question | null, answer: ConfirmAnswer) {
-    if (!question || (answer !== 'dismissed' && clock.now() < question.armedAt)) return
+    if (!question || (answer !== 'dismissed' && clock.monotonic() < question.armedAt)) return
     pending.update((current) => (current === question ? null : current))
     question.resolve(answer)
   }
@@ -30,7 +30,7 @@ function createAsker(pending: Store<Question | null>, clock: Clock) {
   const ask: Ask = (options) =>
     new Promise((resolve) => {
       dismiss()
-      const armedAt = options.followsAnother ? clock.now() + FOLLOW_UP_GRACE_MS : 0
+      const armedAt = options.followsAnother ? clock.monotonic() + FOLLOW_UP_GRACE_MS : 0
       pending.set({ id: ++lastId, options, armedAt, resolve })
     })
 

@@ -5,9 +5,11 @@ import Info from 'lucide-react/icons/info'
 import TriangleAlert from 'lucide-react/icons/triangle-alert'
 import X from 'lucide-react/icons/x'
 import { type MouseEvent, useEffect } from 'react'
+import { endsInIsolate, isolate, splitAtIsolates } from '../../../../shared/bidi.ts'
 import type { Clock } from '../../../../shared/clock.ts'
 import { useStable } from '../../state/latest.ts'
 import { type Store, useStore } from '../../state/store.ts'
+import { classNames } from '../controls/index.ts'
 import { Layer } from '../overlay/index.ts'
 import { durationOf, type Toast, type ToastKind, type Toasts, withoutToasts } from './toasts.ts'
 
@@ -17,6 +19,9 @@ const KIND_ICON = {
   warn: TriangleAlert,
   error: CircleX,
 } as const satisfies Record<ToastKind, LucideIcon>
+
+/** From this many toasts on, long texts are shortened so that all fit into the smallest window. */
+const CROWDED_FROM = 3
 
 const isAlert = ({ kind }: Toast) => kind === 'warn' || kind === 'error'
 
@@ -35,7 +40,11 @@ export function ToastStack({ stack, clock }: { stack: Store<Toasts>; clock: Cloc
   }
   return (
     <Layer>
-      <section className="toasts" aria-label="Notifications" onMouseDown={keepFocus}>
+      <section
+        className={classNames('toasts', toasts.length >= CROWDED_FROM && 'crowded')}
+        aria-label="Notifications"
+        onMouseDown={keepFocus}
+      >
         <div aria-live="polite" aria-relevant="additions" style={{ display: 'contents' }}>
           {toasts.filter((toast) => !isAlert(toast)).map(draw)}
         </div>
@@ -51,7 +60,7 @@ function ToastCard({ toast, clock, onDone }: { toast: Toast; clock: Clock; onDon
   const duration = durationOf(toast)
   useEffect(() => (duration > 0 ? clock.after(duration, close) : undefined), [clock, duration, close])
 
-  // Closed first, so that the answer may raise a toast with the same key.
+  // Closed first, so that the handler may raise a toast with the same key.
   const answer = (handler?: () => void) => () => {
     close()
     handler?.()
@@ -60,11 +69,11 @@ function ToastCard({ toast, clock, onDone }: { toast: Toast; clock: Clock; onDon
   const notice = (
     <>
       <Icon className="icon" aria-hidden />
-      <span className="text">{toast.text}</span>
+      <ToastText text={toast.text} />
     </>
   )
   return (
-    <div className={`toast ${toast.kind}`} role={isAlert(toast) ? 'alert' : 'status'} style={{ order: toast.id }}>
+    <div className={`toast ${toast.kind}`} role={isAlert(toast) ? 'alert' : 'status'} style={{ order: -toast.id }}>
       <div className="content">
         {onClick ? (
           <button type="button" className="bare notice" onClick={answer(onClick)}>
@@ -89,5 +98,17 @@ function ToastCard({ toast, clock, onDone }: { toast: Toast; clock: Clock; onDon
         <X className="icon s" aria-hidden />
       </button>
     </div>
+  )
+}
+
+/** Isolated words at the end get lines of their own: right-to-left text that wraps after a name is hard to follow. */
+function ToastText({ text }: { text: string }) {
+  if (!endsInIsolate(text)) return <span className="text">{text}</span>
+  const pieces = splitAtIsolates(text)
+  return (
+    <span className="text">
+      {pieces.slice(0, -1).map(isolate).join('')}
+      <bdi>{pieces.at(-1)}</bdi>
+    </span>
   )
 }

@@ -1,5 +1,5 @@
 import '../../design/index.css'
-import { act, renderHook, screen } from '@testing-library/react'
+import { act, render, renderHook, screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { ToastProvider, useToast } from './index.ts'
@@ -9,4 +9,26 @@ test('a toast with a whole long message stays inside the smallest window', async
   const { result: toast } = renderHook(useToast, { wrapper: ToastProvider })
   act(() => toast.current('Tide and time. '.repeat(130)))
   expect(screen.getByRole('status').getBoundingClientRect().top).toBeGreaterThan(0)
+})
+
+test.each([
+  { toasts: 'five messages', kind: 'info', options: { onClick() {}, duration: 0 }, allFit: true },
+  { toasts: 'five long errors', kind: 'error', options: {}, allFit: false },
+] as const)('$toasts stay between title bar and composer, the newest in view', async ({ kind, options, allFit }) => {
+  await page.viewport(820, 540)
+  const composerTop = 480
+  render(<div style={{ position: 'fixed', top: composerTop, height: 60, anchorName: '--composer' }} />)
+  const { result: toast } = renderHook(useToast, { wrapper: ToastProvider })
+  for (const number of [1, 2, 3, 4, 5])
+    act(() => toast.current(`${number}. ${'Tide and time. '.repeat(30)}`, kind, options))
+  for (const animation of document.getAnimations()) animation.finish()
+
+  const stack = screen.getByRole('region', { name: 'Notifications' }).getBoundingClientRect()
+  expect(stack.top).toBeGreaterThanOrEqual(36)
+  expect(stack.bottom).toBeLessThanOrEqual(composerTop)
+  const inView = screen.getAllByRole(kind === 'error' ? 'alert' : 'status').map((card) => {
+    const { top, bottom } = card.getBoundingClientRect()
+    return top >= stack.top && bottom <= stack.bottom
+  })
+  expect([inView.at(0), inView.at(-1)]).toEqual([allFit, true])
 })

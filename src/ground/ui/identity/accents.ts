@@ -49,7 +49,7 @@ export function resolveAvatarGrad(accent: string | null | undefined, seed: strin
   return chosen === AUTO ? autoAvatarGrad(seed) : chosen.grad
 }
 
-/** Automatic blues and violets are too deep for dark letters. */
+/** Automatic blues and violets are too dark for dark letters. */
 export function isDeepGrad(grad: string): boolean {
   const hue = Number(/hsl\((\d+)/.exec(grad)?.[1])
   return hue >= 206 && hue <= 270

@@ -2,7 +2,7 @@ import { useEffect, useReducer } from 'react'
 import { activeCustomStatus } from '../../../../shared/custom-status.ts'
 import type { CustomStatus } from '../../../../shared/frames/index.ts'
 
-const LOOK_AGAIN_MS = 60_000 // timers stand still while the computer sleeps
+const LOOK_AGAIN_MS = 60_000 // timers pause while the computer sleeps
 
 /** The status for as long as it lasts: the component redraws when it ends. */
 export function useActiveStatus(status: CustomStatus | null | undefined): CustomStatus | undefined {

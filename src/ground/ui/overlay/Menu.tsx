@@ -45,7 +45,7 @@ interface ChoiceProps extends Omit<ComponentProps<'button'>, 'onSelect' | 'onCli
   /** Makes the item one of several to choose from; with `toggle`, an on/off choice of its own. */
   checked?: boolean
   toggle?: boolean
-  /** Greyed out and deaf to presses, but the arrows still stop on it. */
+  /** Greyed out and ignores presses, but the arrow keys still stop on it. */
   unavailable?: boolean
   /** The menu stays open after this choice. */
   keepOpen?: boolean
@@ -86,7 +86,7 @@ export function MenuItem({ icon: Icon, lead, hint, shortcut, danger, className, 
         </span>
       )}
       <span className="grow">
-        {children} {hint && <span className="hint">{hint}</span>}
+        {children} {hint && <bdi className="hint">{hint}</bdi>}
       </span>
       {shortcut && (
         <span className="hint" aria-hidden>
@@ -117,7 +117,7 @@ export const MenuChip = ({ className, ...choice }: ChoiceProps) => (
 
 export const MenuSeparator = () => <hr className="sep" />
 
-/** Says what the menu is about, to the eye; a screen reader has the menu's `aria-label`. */
+/** A visible heading; a screen reader uses the menu's `aria-label`. */
 export const MenuTitle = ({ children }: { children: ReactNode }) => (
   <div className="ctx-title cut" aria-hidden>
     {children}

@@ -70,7 +70,7 @@ export function Modal(props: ModalProps) {
   )
 }
 
-/** Stands before the content, so that it sees the focus before a field takes it, and a dialog inside comes on top. */
+/** Drawn before the content: it records the focus before a field takes it, and a nested dialog stacks above. */
 function Opening({ box, ...dialog }: ModalProps & { box: RefObject<HTMLElement | null> }) {
   const { onClose, onBack, blocksBack } = dialog
   const label = onBack ? dialog.backLabel : `Close ${dialog.ariaLabel}`

@@ -20,7 +20,7 @@ function onKeyDown(event: KeyboardEvent) {
 function onMouseDown(event: MouseEvent) {
   if (!isSideButton(event)) return
   event.preventDefault()
-  // Seen as a press outside, it would close a popover, and the release a second layer.
+  // Otherwise the press would close a popover as a press outside, and the release would close a second layer.
   event.stopImmediatePropagation()
 }
 

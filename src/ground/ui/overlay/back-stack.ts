@@ -10,7 +10,7 @@ export const BACK_RANK = {
 
 export type BackRank = keyof typeof BACK_RANK
 
-/** Both fields are read when they are needed, so a layer can change without losing its age. */
+/** Both fields are read when they are needed, so a layer can change without losing its place in the stack. */
 export interface BackLayer {
   /** Null blocks: Back does nothing while this layer is on top. */
   readonly onBack: (() => void) | null

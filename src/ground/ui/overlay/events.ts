@@ -1,6 +1,6 @@
 import type { SyntheticEvent } from 'react'
 
-/** Adds a listener and gives its end. */
+/** Adds a listener; returns the function that removes it. */
 export function listen<Type extends keyof DocumentEventMap>(
   target: EventTarget,
   type: Type,
@@ -19,6 +19,6 @@ export const endAll =
     for (const end of ends) end()
   }
 
-/** React also brings an element the events of the layers drawn from it; this tells its own apart. */
+/** React also bubbles events out of portals; true only for events from the element's own DOM subtree. */
 export const happenedInside = ({ target, currentTarget }: SyntheticEvent): boolean =>
   target instanceof Node && currentTarget.contains(target)

@@ -10,7 +10,7 @@ export function isFocusDropped(page: Document = document): boolean {
   return !focused || focused === page.body || !focused.isConnected
 }
 
-/** For a step that may have removed what had the focus: moves it only if so. */
+/** Moves the focus only if the focused element was removed. */
 export function focusIfDropped(element: HTMLElement | null | undefined): void {
   if (element && isFocusDropped(element.ownerDocument)) element.focus()
 }

@@ -33,13 +33,13 @@ function applyRoving(menu: Element): HTMLElement | undefined {
   return stop
 }
 
-/** After the items have changed: a focus that went with its item goes to the first. */
+/** After the items have changed: if the focused item was removed, focuses the first. */
 const syncMenuRoving = (menu: Element) => focusIfDropped(applyRoving(menu))
 
 const ownsArrowKeys = (target: EventTarget | null) =>
   target instanceof HTMLInputElement ? !ARROWLESS_INPUTS.has(target.type) : isTextEntry(target)
 
-/** The next or the previous of a ring; from outside it (-1), the first or the last. */
+/** The next or the previous item, wrapping around; from no item (-1), the first or the last. */
 const neighbour = <Item>(ring: Item[], index: number, step: 1 | -1): Item | undefined =>
   ring.at(step === 1 ? (index + 1) % ring.length : Math.max(index, 0) - 1)
 
@@ -97,13 +97,13 @@ function attachMenuKeyboard(menu: HTMLElement, autoFocus: boolean): () => void {
 }
 
 interface MenuKeyboardOptions {
-  /** Whatever the set of items depends on: when it changes, a focus that went with its item comes back. */
+  /** Whatever the set of items depends on: when it changes, the focus is restored if its item was removed. */
   revision?: unknown
   autoFocus?: boolean
   enabled?: boolean
 }
 
-/** Arrows, Home, End and Tab move over the menu's items; the focus returns to the opener when the menu goes. */
+/** Arrows, Home, End and Tab move over the menu's items; the focus returns to the opener when the menu closes. */
 export function useMenuKeyboard(
   menu: RefObject<HTMLElement | null>,
   { revision, autoFocus = true, enabled = true }: MenuKeyboardOptions = {},

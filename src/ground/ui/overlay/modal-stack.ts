@@ -12,7 +12,7 @@ interface OpenDialog {
   opener: Element | null
 }
 
-/** Oldest first; only the last one answers keys. */
+/** Oldest first; only the last one handles keys. */
 const MODAL_STACK: OpenDialog[] = []
 
 export const isTopDialog = (box: OpenDialog['box']): boolean => MODAL_STACK.at(-1)?.box === box
@@ -35,7 +35,7 @@ function wrapTarget(box: HTMLElement, backwards: boolean): HTMLElement | undefin
 }
 
 function onDialogKey(event: KeyboardEvent, box: HTMLElement, close: () => void) {
-  // A popover that listens on the window as well would hear the key only after this dialog.
+  // A popover that listens on the window as well would get the key only after this dialog.
   escapeTopSurface(event)
   if (isFreeEscape(event)) {
     event.preventDefault()
@@ -52,7 +52,7 @@ function leave(dialog: OpenDialog) {
   MODAL_STACK.splice(index, 1)
   const above = MODAL_STACK[index]
   if (above) {
-    // The dialog above keeps the focus, and inherits the way back if its own opener goes with this one.
+    // The dialog above keeps the focus, and takes over this dialog's opener if its own opener is inside this dialog.
     if (!canTakeFocusBack(above.opener) || dialog.box.current?.contains(above.opener)) above.opener = dialog.opener
     return
   }
@@ -62,7 +62,7 @@ function leave(dialog: OpenDialog) {
   if (!beneath?.contains(document.activeElement)) beneath?.focus()
 }
 
-/** Makes `box` the top dialog. Its end gives the focus back to where it is now. */
+/** Makes `box` the top dialog. The returned function removes the dialog and restores the focus. */
 export function enterModalStack(box: OpenDialog['box'], close: () => void): () => void {
   const dialog = { box, opener: document.activeElement }
   MODAL_STACK.push(dialog)

@@ -20,7 +20,7 @@ export const press = (name: string) => userEvent.click(screen.getByText(name))
 export const focusedName = () =>
   document.activeElement?.getAttribute('aria-label') ?? document.activeElement?.textContent
 
-/** Presses the keys one by one, and tells where the focus was after each. */
+/** Presses the keys one by one, and returns where the focus was after each. */
 export async function focusAfter(...keys: string[]) {
   const names = []
   for (const key of keys) {

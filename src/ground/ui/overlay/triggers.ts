@@ -31,7 +31,7 @@ export function usePopover(kind: PopupKind = 'dialog') {
 const RIGHT_BUTTON = 2
 
 /** At the pointer; from the keyboard, at the middle of the row's bottom edge. */
-function contextPoint({ button, ctrlKey, clientX, clientY, currentTarget: row }: MouseEvent): PointAnchor {
+export function contextPoint({ button, ctrlKey, clientX, clientY, currentTarget: row }: MouseEvent): PointAnchor {
   if (button === RIGHT_BUTTON || ctrlKey) return pointAnchor(clientX, clientY, row)
   const { left, width, bottom } = row.getBoundingClientRect()
   return pointAnchor(left + width / 2, bottom, row)

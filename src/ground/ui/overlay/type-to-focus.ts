@@ -15,25 +15,25 @@ function startsAMessage(event: KeyboardEvent): boolean {
   return !isComposing(event) && !isReservedKeybindCode(event.code)
 }
 
-interface Scene {
+interface FocusState {
   root: Element | null
   activeElement: Element | null
   doc: Document
 }
 
-function isThreadInFront({ root, activeElement, doc }: Scene): boolean {
+function isThreadInFront({ root, activeElement, doc }: FocusState): boolean {
   if (isTextEntry(activeElement) || activeElement?.closest(OVERLAY_ANCESTORS)) return false
   if (doc.querySelector(APP_MODALS) || !root?.getClientRects().length) return false
   return doc.fullscreenElement?.contains(root) ?? true
 }
 
-const shouldFocusComposer = (event: KeyboardEvent, scene: Scene) => startsAMessage(event) && isThreadInFront(scene)
+const shouldFocusComposer = (event: KeyboardEvent, state: FocusState) => startsAMessage(event) && isThreadInFront(state)
 
 /** Typing anywhere starts a message. The key isn't cancelled, so it lands in the composer that now has the focus. */
 export function useTypeToFocus(thread: { rootRef: RefObject<Element | null>; focusComposer(): void }): void {
   const onKeyDown = useStable((event: KeyboardEvent) => {
-    const scene = { root: thread.rootRef.current, activeElement: document.activeElement, doc: document }
-    if (shouldFocusComposer(event, scene)) thread.focusComposer()
+    const state = { root: thread.rootRef.current, activeElement: document.activeElement, doc: document }
+    if (shouldFocusComposer(event, state)) thread.focusComposer()
   })
   useEffect(() => listen(window, 'keydown', onKeyDown), [onKeyDown])
 }

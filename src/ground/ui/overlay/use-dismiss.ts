@@ -12,7 +12,7 @@ export interface DismissOptions {
   outsideClick?: boolean
   /** What counts as the press; `mousedown` by default. */
   pointerEvent?: 'mousedown' | 'click'
-  /** Hear the press before any handler of the page can stop it. */
+  /** Handle the press before any handler of the page can stop it. */
   capture?: boolean
   /** A right-click outside closes too. */
   contextMenu?: boolean
@@ -26,7 +26,7 @@ export interface DismissOptions {
 /** The close functions of the surfaces that Escape closes, oldest first. */
 const escapable = new Set<() => void>()
 
-/** Spends a free Escape on the newest floating surface, if there is one. */
+/** Closes the newest floating surface, if any, on an Escape that no other handler has claimed. */
 export function escapeTopSurface(event: KeyboardEvent): void {
   const close = [...escapable].at(-1)
   if (!close || !isFreeEscape(event)) return
@@ -36,7 +36,7 @@ export function escapeTopSurface(event: KeyboardEvent): void {
 
 function closeOnEscape(node: EventTarget, close: () => void) {
   escapable.add(close)
-  // A listener of its own: the same function added twice would end with the first surface that goes.
+  // One listener for each surface: a shared function would be removed when the first surface closes.
   return endAll(
     listen(node, 'keydown', (event) => escapeTopSurface(event)),
     () => escapable.delete(close),

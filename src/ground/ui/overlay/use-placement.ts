@@ -47,7 +47,7 @@ const STEPS_AFTER_OFFSET: Middleware[] = [
   hide({ padding: -1 }), // a point on the very edge of its pane is still in view
 ]
 
-interface Wish {
+interface PlacementOptions {
   anchor: Anchor
   placement: Placement
   gap: number
@@ -55,7 +55,7 @@ interface Wish {
 }
 
 /** Keeps a popover beside its anchor and inside the window, by `left` and `top`: its entry animation scales it. */
-export function usePlacement({ anchor, placement, gap, onAnchorGone }: Wish) {
+export function usePlacement({ anchor, placement, gap, onAnchorGone }: PlacementOptions) {
   const reference = useMemo(() => referenceOf(anchor), [anchor])
   const checkAnchor = useStable(() => {
     if (!isPoint(anchor) && !anchor.isConnected) onAnchorGone()
@@ -67,7 +67,7 @@ export function usePlacement({ anchor, placement, gap, onAnchorGone }: Wish) {
       checkAnchor()
       update()
     }
-    // While a dialog pops in, it is the frame of its popovers' coordinates; afterwards the window is.
+    // While a dialog pops in, its popovers' coordinates are relative to it; afterwards to the window.
     return endAll(autoUpdate(target, popover, refresh), listen(popover.ownerDocument, 'animationend', refresh))
   })
 

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { Button } from '../controls/index.ts'
 
 interface EmptyStateProps {
-  /** A bare glyph is set into a soft disc; an avatar stands as it is. */
+  /** An icon is drawn on a disc; an avatar is drawn as it is. */
   icon?: ReactNode
   title: ReactNode
   action?: ReactNode

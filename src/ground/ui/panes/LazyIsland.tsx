@@ -3,7 +3,7 @@ import { useToast } from '../feedback/index.ts'
 import { Boundary } from './Boundary.tsx'
 
 interface LazyIslandProps {
-  /** Closes what the island holds, so that nothing stays marked open that isn't there. */
+  /** Called after a failure, so that the owner doesn't keep the missing content marked as open. */
   onFail(): void
   children: ReactNode
 }

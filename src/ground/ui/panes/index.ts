@@ -1,3 +1,4 @@
+export { Boundary } from './Boundary.tsx'
 export { CommunityNoChannels, EmptyState } from './EmptyState.tsx'
 export { ErrorBoundary } from './ErrorBoundary.tsx'
 export { LazyIsland } from './LazyIsland.tsx'

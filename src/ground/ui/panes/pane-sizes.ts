@@ -11,7 +11,7 @@ export type PaneSpec = {
   beside: number
   /** Dragging it narrow enough closes it. */
   collapses: boolean
-  /** Where `min` doesn't fit it isn't drawn; otherwise the content beside it gives way. */
+  /** Where `min` doesn't fit it isn't drawn; otherwise the content beside it shrinks. */
   squeezes: boolean
 } & ({ max: number; maxFrac?: never } | { max?: never; maxFrac: number })
 

@@ -11,7 +11,7 @@ export interface SaveMessage {
   spoken?: string
 }
 
-/** The question that holds the bar while the page wants to leave a form with changes. */
+/** The question that the bar shows while the page wants to leave a form with changes. */
 export interface SaveInterrupt {
   content: ReactNode
   spoken: string

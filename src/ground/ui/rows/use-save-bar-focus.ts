@@ -10,7 +10,7 @@ function isFocusNear(element: HTMLElement | null): boolean {
   return !isFocusLost() && surroundings.contains(document.activeElement)
 }
 
-/** The save bar's buttons come and go under the keyboard; this keeps the person's place. */
+/** The save bar's buttons can be removed while they have the focus; this moves the focus to a sensible place. */
 export function useSaveBarFocus({ dirty, held, warning }: { dirty: boolean; held: boolean; warning: boolean }) {
   const refs = {
     keep: useRef<HTMLButtonElement>(null),

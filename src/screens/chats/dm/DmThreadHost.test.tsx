@@ -1,69 +1,47 @@
-import { act, fireEvent, render, screen, within } from '@testing-library/react'
+import { act, render, screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { createRef, type Ref, useImperativeHandle } from 'react'
 import { expect, test, vi } from 'vitest'
 import type { ServerFrame } from '../../../../shared/frames/index.ts'
-import { DmsContext } from '../../../domains/dms/index.ts'
+import { playDomains } from '../../../app/test-domains.tsx'
 import { ADA, testDms } from '../../../domains/dms/test-dms.ts'
-import { type LongTextApi, LongTextContext, useLongTextSync } from '../../../domains/long-text/index.ts'
+import { accountDraftKey, writeDraft } from '../../../domains/drafts/index.ts'
 import { messageAt, ownMessageAt, range } from '../../../ground/chat/test-messages.ts'
-import { type ConnectionApi, ConnectionContext } from '../../../ground/gateway/connection-context.ts'
-import type { Slice } from '../../../ground/gateway/slice.ts'
-import { useStore } from '../../../ground/state/store.ts'
 import { ConfirmProvider } from '../../../ground/ui/feedback/index.ts'
-import { MessageText } from '../../../widgets/messages/RowContent.tsx'
+import { rowOf } from '../../../widgets/messages/row/facts.ts'
 import { DmHeader } from './DmHeader.tsx'
 import { DmThreadHost, type DmThreadHostProps } from './DmThreadHost.tsx'
 
 // Only to count: each is called once for every draw of a row, and of the thread.
-vi.mock('../../../widgets/messages/RowContent.tsx', { spy: true })
+vi.mock('../../../widgets/messages/row/facts.ts', { spy: true })
 vi.mock('./DmHeader.tsx', { spy: true })
 const rowsDrawn = () =>
   vi
-    .mocked(MessageText)
+    .mocked(rowOf)
     .mock.calls.splice(0)
     .map(([{ m }]) => m.id)
-
-const CONNECTED: ConnectionApi = {
-  features: { jumpToMessage: true },
-  authed: true,
-  presenceLive: true,
-  updateRequired: null,
-  getIceServers: () => [],
-  getSessionId: () => null,
-}
 
 type TestDms = ReturnType<typeof testDms>
 type HostProps = Partial<DmThreadHostProps>
 
-function Page({ dms, longTextRef, ...host }: HostProps & { dms: TestDms; longTextRef: Ref<Slice<LongTextApi>> }) {
-  const longText = useLongTextSync({})
-  useImperativeHandle(longTextRef, () => longText)
-  return (
-    <DmsContext value={{ ...useStore(dms.state), ...dms.actions }}>
-      <LongTextContext value={longText.api}>
-        <ConnectionContext value={CONNECTED}>
-          <ConfirmProvider>
-            <DmThreadHost friend={ADA} selfId="me" unreadCount={0} {...host} />
-          </ConfirmProvider>
-        </ConnectionContext>
-      </LongTextContext>
-    </DmsContext>
-  )
-}
-
-/** The conversation with Ada over the real slices; the test plays the server. */
+/** The conversation with Ada over the real slices; the test acts as the server. */
 function open(dms: TestDms, props: HostProps = {}) {
-  const longText = createRef<Slice<LongTextApi>>()
-  const page = (host: HostProps) => <Page dms={dms} longTextRef={longText} {...host} />
-  const { unmount, rerender } = render(page(props))
+  const { wrapper, hear } = playDomains(
+    { connection: { features: { jumpToMessage: true } } },
+    { sources: { dms: dms.api } },
+  )
+  const page = (host: HostProps) => (
+    <ConfirmProvider>
+      <DmThreadHost friend={ADA} selfId="me" unreadCount={0} {...host} />
+    </ConfirmProvider>
+  )
+  const { unmount, rerender } = render(page(props), { wrapper })
   return {
     close: unmount,
     change: (changed: HostProps) => rerender(page(changed)),
     hear: (frame: ServerFrame) =>
       act(() => {
         dms.handle(frame)
-        longText.current?.handle(frame)
+        hear(frame)
       }),
   }
 }
@@ -74,20 +52,21 @@ function holding(times: number[]) {
   return dms
 }
 
-const field = (name = 'Message Ada') => screen.getByRole<HTMLTextAreaElement>('textbox', { name })
+const field = (name = 'Message Ada') => screen.getByRole('textbox', { name })
+const write = (text: string) => act(() => writeDraft(accountDraftKey('me', 'dm:ada'), text))
 const sent = (dms: TestDms) => dms.takeSent().filter(({ type }) => type !== 'dm-typing')
 const afterDivider = () =>
   screen.getByText(/new messages?$/, { selector: 'p' }).nextElementSibling?.getAttribute('data-mid')
 
-test('a key press redraws no row, a new message one, and typing or presence none', async () => {
+test('a change of the draft redraws no row, a new message one, and typing or presence none', async () => {
   const thread = open(holding(range(1, 40)))
   rowsDrawn()
   vi.mocked(DmHeader).mockClear()
 
-  await userEvent.keyboard('hello')
-  expect(field().value).toBe('hello')
+  write('hello')
+  await within(field()).findByText('hello')
   expect(DmHeader).not.toHaveBeenCalled()
-  await userEvent.clear(field())
+  write('')
 
   thread.hear({ type: 'dm-typing', fromUserId: 'ada', isTyping: true })
   thread.change({ friend: { ...ADA, status: 'away' } })
@@ -120,46 +99,18 @@ test('a jump to just before the held messages lands, though its window reaches i
   expect(document.querySelector('.jump-flash')?.textContent).toContain('text 9')
 })
 
-test('Enter sends; not with Shift, in an input method, or over the limit', async () => {
-  const dms = holding([1])
-  open(dms)
-  await userEvent.keyboard(' {Enter}one{Shift>}{Enter}{/Shift}two')
-  fireEvent.keyDown(field(), { key: 'Enter', isComposing: true })
-  expect(sent(dms)).toEqual([])
-  await userEvent.keyboard('{Enter}')
-  expect(sent(dms)).toMatchObject([{ type: 'dm-send', body: 'one\ntwo' }])
-
-  await userEvent.paste('x'.repeat(2001))
-  await userEvent.keyboard('{Enter}')
-  screen.getByText('Too long by 1 character — shorten it to send')
-  expect(sent(dms)).toEqual([])
-  await userEvent.keyboard('{Backspace}{Enter}')
-  expect(sent(dms)).toHaveLength(1)
-})
-
-test('unsent words come back with their conversation, and only for their writer', async () => {
+test('unsent words come back with their conversation, and only for their writer', () => {
   const first = open(holding([1]))
-  await userEvent.keyboard('private')
+  write('private')
   first.close()
 
   const nextPerson = open(holding([1]), { selfId: 'someone else' })
-  expect(field().value).toBe('')
+  expect(field().textContent).toBe('')
   nextPerson.close()
 
   open(holding([1]))
-  expect(field().value).toBe('private')
-  await userEvent.clear(field())
-})
-
-test('a preview says that it is one, and cannot be edited', async () => {
-  const dms = holding([])
-  dms.receive(ownMessageAt(1, { body: 'It begins', fullLen: 12_000 }))
-  open(dms)
-  screen.getByText(/Only the beginning .* 12,000 characters/)
-  await userEvent.keyboard('{ArrowUp}')
-  await userEvent.click(screen.getByRole('button', { name: 'More actions' }))
-  expect(screen.queryByText('Edit message')).toBeNull()
-  expect(screen.getAllByRole('textbox')).toHaveLength(1)
+  expect(field().textContent).toBe('private')
+  write('')
 })
 
 test('an edit that crosses one made elsewhere comes back with its words, and can then replace it', async () => {

@@ -1,22 +1,17 @@
 import { memo } from 'react'
 import type { FriendRecord, UserRecord } from '../../../../shared/frames/index.ts'
-import { type DmsApi, useDmsApi } from '../../../domains/dms/index.ts'
-import { useLongTextApi } from '../../../domains/long-text/index.ts'
+import { type DmActions, DmsContext, type DmsState, useDmsApi } from '../../../domains/dms/index.ts'
 import type { DmFiles } from '../../../domains/media/index.ts'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
+import { useDomain } from '../../../ground/gateway/slice.ts'
 import { useWaitingForConnection } from '../../../ground/gateway/use-waiting-for-connection.ts'
+import { pick } from '../../../ground/state/source.ts'
 import { useConfirm } from '../../../ground/ui/feedback/index.ts'
-import type { ThreadHistory } from '../../../widgets/thread/index.ts'
+import { DISCARD_FAILED_SEND } from '../../../widgets/thread/index.ts'
 import { SecretThreadHost } from '../secret-thread.ts'
 import { DmThread } from './DmThread.tsx'
 
 const NONE = [] as const
-
-const DISCARD_FAILED_SEND = {
-  title: 'Discard this message?',
-  body: "It was never sent, and this is the only copy — once it's gone you'd have to type it again.",
-  confirmLabel: 'Discard',
-}
 
 export interface DmThreadHostProps {
   friend: FriendRecord
@@ -42,25 +37,18 @@ export const DmThreadHost = memo(function DmThreadHost(props: DmThreadHostProps)
 function PlainDmThreadHost(props: DmThreadHostProps) {
   const { friend, onCall, onAddPeople } = props
   const id = friend.userId
-  const dms = useDmsApi()
-  const { features, presenceLive } = useConnectionApi()
-  const { editRejections, clearEditRejection } = useLongTextApi()
+  const { messages, hasMore, hasMoreNewer, unread, ...fields } = useDmsApi((api) => threadWith(id, api))
+  const dms: DmActions = useDomain(DmsContext).get()
+  const { features, presenceLive } = useConnectionApi(pick('features', 'presenceLive'))
   const waitingForConnection = useWaitingForConnection()
   const confirm = useConfirm()
 
   return (
     <DmThread
       {...props}
-      history={historyWith(id, dms, features.jumpToMessage === true)}
-      historyLoaded={id in dms.hasMoreHistory}
-      historyStale={id in dms.staleUpTo}
-      pendingSends={dms.pendingDms[id] ?? NONE}
-      readUpTo={dms.receipts[id] ?? 0}
-      readAt={dms.receiptTimes[id]}
-      unreadCount={props.unreadCount ?? dms.unread[id] ?? 0}
-      typing={dms.typing[id] === true}
-      landOnId={dms.jumpTarget[id]}
-      editRejections={editRejections}
+      {...fields}
+      history={{ messages, hasMore, hasMoreNewer, ...pagingWith(id, dms, features.jumpToMessage === true) }}
+      unreadCount={props.unreadCount ?? unread}
       presenceLive={presenceLive}
       waitingForConnection={waitingForConnection}
       onSend={(body, extra) => dms.sendDm(id, body, extra)}
@@ -69,7 +57,8 @@ function PlainDmThreadHost(props: DmThreadHostProps) {
       onEdit={dms.editDm}
       onDelete={dms.deleteDm}
       onReact={dms.reactDm}
-      onClearEditRejection={clearEditRejection}
+      onPin={dms.pinDm}
+      onRequestPins={() => dms.requestDmPins(id)}
       onRetryFailedSend={(nonce) => dms.retryPendingDm(id, nonce)}
       onDiscardFailedSend={async (nonce) => {
         if (await confirm(DISCARD_FAILED_SEND)) dms.discardPendingDm(id, nonce)
@@ -80,10 +69,22 @@ function PlainDmThreadHost(props: DmThreadHostProps) {
   )
 }
 
-const historyWith = (id: string, dms: DmsApi, canJump: boolean): ThreadHistory => ({
+const threadWith = (id: string, dms: DmsState) => ({
   messages: dms.dms[id] ?? NONE,
   hasMore: dms.hasMoreHistory[id] ?? false,
   hasMoreNewer: dms.hasMoreNewerHistory[id] ?? false,
+  historyLoaded: id in dms.hasMoreHistory,
+  historyStale: id in dms.staleUpTo,
+  pendingSends: dms.pendingDms[id] ?? NONE,
+  pins: dms.pins[id],
+  readUpTo: dms.receipts[id] ?? 0,
+  readAt: dms.receiptTimes[id],
+  unread: dms.unread[id] ?? 0,
+  typing: dms.typing[id] === true,
+  landOnId: dms.jumpTarget[id],
+})
+
+const pagingWith = (id: string, dms: DmActions, canJump: boolean) => ({
   onLoadOlder: () => dms.loadOlderHistory(id),
   onLoadNewer: () => dms.loadNewerHistory(id),
   ...(canJump && {

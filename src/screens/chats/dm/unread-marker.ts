@@ -2,7 +2,7 @@ import { useMemo, useRef, useState } from 'react'
 import type { Messages } from '../../../ground/chat/history.ts'
 import type { ScrollReport } from '../../../widgets/thread/index.ts'
 
-export const MARKER_SELECTOR = '.unread-divider'
+const MARKER_SELECTOR = '.unread-divider'
 
 /**
  * Where the unread stretch begins, by account and conversation, until the reader has reached its end. It is a time, not
@@ -43,14 +43,15 @@ export function useUnreadMarker(options: MarkerOptions) {
     [messages, since, selfId],
   )
 
-  function onScrollUpdate({ scroller, atTail }: ScrollReport) {
+  function onScrollUpdate({ atTail, markerAbove }: ScrollReport) {
     if (typeof since !== 'number' || caughtUp.current) return
     caughtUp.current = atTail
     if (atTail) savedMarkers.delete(key)
     else savedMarkers.set(key, since)
-    const dividerTop = scroller.querySelector(MARKER_SELECTOR)?.getBoundingClientRect().top ?? Infinity
-    setAbove(!atTail && dividerTop < scroller.getBoundingClientRect().top)
+    setAbove(!atTail && markerAbove)
   }
 
-  return { id: unread[0]?.id, count: unread.length, isAbove, onScrollUpdate }
+  const id = unread[0]?.id
+  const place = id === undefined ? undefined : { id, selector: MARKER_SELECTOR }
+  return { id, place, count: unread.length, isAbove, onScrollUpdate }
 }

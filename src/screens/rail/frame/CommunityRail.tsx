@@ -1,9 +1,11 @@
 import MessageCircle from 'lucide-react/icons/message-circle'
 import { memo } from 'react'
+import { isolate } from '../../../../shared/bidi.ts'
 import { useConversationsApi } from '../../../domains/conversations/index.ts'
 import { useDmsApi } from '../../../domains/dms/index.ts'
 import { useFriendsApi } from '../../../domains/friends/index.ts'
 import { useGroupsApi } from '../../../domains/groups/index.ts'
+import { pick } from '../../../ground/state/source.ts'
 import { classNames } from '../../../ground/ui/controls/index.ts'
 import { Avatar, resolveAvatarGrad, UnreadBadge, unreadSpoken } from '../../../ground/ui/identity/index.ts'
 import { useSidebarCollapsed } from '../../../ground/ui/panes/index.ts'
@@ -19,7 +21,7 @@ interface CommunityRailProps {
   onSelectDm(userId: string): void
 }
 
-/** The strip of places at the window's edge. It tells of unread messages only while their list is out of sight. */
+/** The strip of places at the window's edge. It shows unread messages only while their list is hidden. */
 export const CommunityRail = memo(function CommunityRail(props: CommunityRailProps) {
   const atHome = !props.selectedCommunityId
   const listHidden = useSidebarCollapsed() || !atHome
@@ -33,8 +35,8 @@ export const CommunityRail = memo(function CommunityRail(props: CommunityRailPro
 })
 
 function Home({ current, showsUnread, onClick }: { current: boolean; showsUnread: boolean; onClick(): void }) {
-  const { unread, mentionUnread } = useDmsApi()
-  const { groupUnread, groupMentionUnread } = useGroupsApi()
+  const { unread, mentionUnread } = useDmsApi(pick('unread', 'mentionUnread'))
+  const { groupUnread, groupMentionUnread } = useGroupsApi(pick('groupUnread', 'groupMentionUnread'))
   const totals = conversationUnreadTotals(unread, mentionUnread, groupUnread, groupMentionUnread)
   const news = showsUnread && totals.count > 0 && unreadSpoken(totals)
 
@@ -55,7 +57,10 @@ function Home({ current, showsUnread, onClick }: { current: boolean; showsUnread
 }
 
 function UnreadDms({ onSelect }: { onSelect(userId: string): void }) {
-  const stack = unreadDmStack(useFriendsApi().friends, useDmsApi(), useConversationsApi().conversationList)
+  const threads = useDmsApi(pick('dms', 'unread', 'mentionUnread'))
+  const writers = useFriendsApi(({ friends }) => friends.filter(({ userId }) => threads.unread[userId]))
+  const conversations = useConversationsApi((api) => api.conversationList)
+  const stack = unreadDmStack(writers, threads, conversations)
   const { icon, eventsOf } = useFlyoutIcon()
   const labelled = stack.find(({ friend }) => friend.userId === icon?.key)
   if (stack.length === 0) return null
@@ -82,7 +87,10 @@ function UnreadDms({ onSelect }: { onSelect(userId: string): void }) {
         </div>
       ))}
       {icon && labelled && (
-        <RailFlyout anchor={icon.element} label={`${labelled.friend.displayName} — ${unreadSpoken(labelled)}`} />
+        <RailFlyout
+          anchor={icon.element}
+          label={`${isolate(labelled.friend.displayName)} — ${unreadSpoken(labelled)}`}
+        />
       )}
     </>
   )

@@ -3,8 +3,9 @@ import type { UserRecord } from '../../../../shared/frames/index.ts'
 import { type OwnPresence, useSecretSignOut } from '../../../domains/account/index.ts'
 import { useFriendsApi } from '../../../domains/friends/index.ts'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
+import { pick } from '../../../ground/state/source.ts'
 import { activeCustomStatus } from '../../../ground/ui/identity/index.ts'
-import { PaneSeam, paneStyle, usePaneSize, useSidebarCollapsed } from '../../../ground/ui/panes/index.ts'
+import { LazyIsland, PaneSeam, paneStyle, usePaneSize, useSidebarCollapsed } from '../../../ground/ui/panes/index.ts'
 import { type RailCall, RailCallPanel } from '../../../widgets/calls/index.ts'
 import { AccountBar, CustomStatusModal, registerStatusEditor } from '../../../widgets/people/index.ts'
 import type { SettingsTarget } from '../../settings/index.ts'
@@ -22,7 +23,7 @@ interface RailColumnProps {
   children: ReactNode
 }
 
-/** The left half of the desk. Folded away, it keeps its content, so that lists stay where they were scrolled to. */
+/** The column left of the main pane. Folded away, it keeps its content, so that lists keep their scroll position. */
 export function RailColumn({
   self,
   presence,
@@ -32,8 +33,8 @@ export function RailColumn({
   onOpenSearch,
   children,
 }: RailColumnProps) {
-  const { setCustomStatus } = useFriendsApi()
-  const { presenceLive, features } = useConnectionApi()
+  const setCustomStatus = useFriendsApi((api) => api.setCustomStatus)
+  const { presenceLive, features } = useConnectionApi(pick('presenceLive', 'features'))
   const signOut = useSecretSignOut(onLogout)
   const collapsed = useSidebarCollapsed()
   const column = useRef<HTMLElement>(null)
@@ -71,11 +72,13 @@ export function RailColumn({
         onLogout={signOut}
       />
       {editingStatus && (
-        <CustomStatusModal
-          initial={activeCustomStatus(self.customStatus)}
-          onSave={setCustomStatus}
-          onClose={() => setEditingStatus(false)}
-        />
+        <LazyIsland onFail={() => setEditingStatus(false)}>
+          <CustomStatusModal
+            initial={activeCustomStatus(self.customStatus)}
+            onSave={setCustomStatus}
+            onClose={() => setEditingStatus(false)}
+          />
+        </LazyIsland>
       )}
       {seam && !collapsed && <PaneSeam api={seam} edge="end" label="Resize sidebar" controls={RAIL_COLUMN_ID} />}
     </aside>

@@ -24,11 +24,11 @@ export function useFlyoutIcon() {
       onBlur: () => setFocused(forget),
     }
   }
-  // An icon that leaves the page says no goodbye.
+  // An icon that is removed fires no leave or blur event.
   return { icon: [hovered, focused].find((icon) => icon?.element.isConnected), eventsOf }
 }
 
-/** An icon's label, for the eye only: the icon carries its own name. */
+/** An icon's label, hidden from screen readers: the icon carries its own name. */
 export function RailFlyout({ anchor, label }: { anchor: Element; label: string }) {
   const { refs, floatingStyles, middlewareData } = useFloating({
     elements: { reference: anchor },

@@ -18,7 +18,7 @@ function isSidebarShortcut({ ctrlKey, shiftKey, altKey, metaKey, key, code }: Ke
   return /^[a-z]$/i.test(key) ? key.toLowerCase() === 'b' : code === 'KeyB'
 }
 
-/** `toggle` takes the focus if that would otherwise go with the column, or with an icon that only a folded one has. */
+/** `toggle` takes the focus if the focused element disappears: the column, or an icon shown only while folded. */
 function toggleSidebar(toggle: HTMLElement | null) {
   flushSync(closeAllPopovers)
   const focused = document.activeElement

@@ -15,5 +15,5 @@ test.each([
 ] as const)('the line under the name: %s', (_, situation, line) => {
   const presence = { manualStatus: 'online', effectiveStatus: 'online', busyUntil: null, autoAway: false } as const
   render(<AccountBar self={SELF} {...ACTIONS} {...presence} {...situation} />)
-  expect(screen.getByText('Mirel').nextElementSibling?.textContent).toBe(line)
+  expect(screen.getByText('Mirel', { selector: '.name' }).nextElementSibling?.textContent).toBe(line)
 })

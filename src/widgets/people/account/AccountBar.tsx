@@ -5,6 +5,7 @@ import { IconButton } from '../../../ground/ui/controls/index.ts'
 import {
   Avatar,
   customStatusLabel,
+  Handle,
   resolveAvatarGrad,
   STATUS_LABEL,
   useActiveStatus,
@@ -44,7 +45,14 @@ export function AccountBar(props: AccountBarProps) {
         />
         <span className="lines">
           <span className="name cut">{self.displayName}</span>
-          <span className="sub cut">{(connected && statusLabel) || `${word} · ${self.username}`}</span>
+          {connected && statusLabel ? (
+            <span className="sub cut">{statusLabel}</span>
+          ) : (
+            <span className="sub cut-line">
+              <span>{word} · </span>
+              <Handle handle={self.username} />
+            </span>
+          )}
         </span>
       </button>
       {onOpenSearch && (

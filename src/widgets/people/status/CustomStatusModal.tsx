@@ -5,7 +5,7 @@ import { MAX_CUSTOM_STATUS_LEN, normaliseCustomStatus } from '../../../../shared
 import type { CustomStatus } from '../../../../shared/frames/index.ts'
 import { Button, IconButton, StatusLine } from '../../../ground/ui/controls/index.ts'
 import { focusIfDropped, isComposing, Modal } from '../../../ground/ui/overlay/index.ts'
-import { EmojiPicker } from '../../emoji/index.ts'
+import { Emoji, EmojiPicker } from '../../emoji/index.ts'
 import styles from './CustomStatusModal.module.css'
 import { customStatusExpiryHint, expiryFromPreset, presetFromExpiry, STATUS_DURATIONS } from './durations.ts'
 
@@ -69,9 +69,9 @@ export function CustomStatusModal({ initial, onSave, onClose }: CustomStatusModa
       <header>
         <h2>{picking ? 'Pick an emoji' : 'Set a status'}</h2>
       </header>
-      {picking && EmojiPicker ? (
+      {picking ? (
         <>
-          <div className="body">
+          <div className={styles.picker}>
             <EmojiPicker onPick={pick} />
           </div>
           <footer>
@@ -120,13 +120,10 @@ interface EmojiButtonProps {
 }
 
 function EmojiButton({ emoji, ...button }: EmojiButtonProps) {
-  // Without a picker, an emoji that was set on another device is still shown, and can be kept or removed.
-  if (!EmojiPicker) return emoji && <span className={styles.emoji}>{emoji}</span>
-
   const label = emoji ? 'Change emoji' : 'Pick an emoji'
   return (
     <Button type="button" variant="ghost" className={styles.emoji} aria-label={label} title={label} {...button}>
-      {emoji ?? <Smile className="icon" aria-hidden />}
+      {emoji ? <Emoji char={emoji} /> : <Smile className="icon" aria-hidden />}
     </Button>
   )
 }
@@ -148,6 +145,7 @@ function Words({ ref, text, onChange, onEnter }: WordsProps) {
     <input
       ref={ref}
       className="input"
+      dir="auto"
       aria-label="Status text"
       placeholder="What's happening?"
       autoComplete="off"

@@ -9,7 +9,8 @@ import { openStatusEditor, registerStatusEditor } from './editor-slot.ts'
 const NOW = 1_800_000_000_000
 const MINUTE = 60_000
 
-vi.mock('../../emoji/index.ts', () => ({
+vi.mock('../../emoji/index.ts', async (original) => ({
+  ...(await original()),
   EmojiPicker: ({ onPick }: { onPick(emoji: string): void }) => (
     <button type="button" onClick={() => onPick('⛵')}>
       boat

@@ -1,0 +1,2 @@
+export { MediaAlbum } from './album.ts'
+export * from './pictures.ts'

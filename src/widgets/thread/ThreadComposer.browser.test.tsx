@@ -1,0 +1,29 @@
+import { fireEvent, screen } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { playDomains } from '../../app/test-domains.tsx'
+import { messagesAt } from '../../ground/chat/test-messages.ts'
+import { createStore } from '../../ground/state/store.ts'
+import { drawPage } from '../../ground/ui/overlay/test-page.tsx'
+import { TestThread, type TestThreadState } from './test-thread.tsx'
+
+test('keys redraw nothing but the composer; Enter sends, but not with Shift, in an input method or over the limit', async () => {
+  const onSend = vi.fn()
+  const header = vi.fn(() => null)
+  const state = createStore<TestThreadState>({ messages: messagesAt([1]), textCap: 10, onSend })
+  const { wrapper: Domains } = playDomains()
+  await drawPage(
+    <Domains>
+      <TestThread state={state} header={header} composer={{ placeholder: 'Message', onTyping() {} }} />
+    </Domains>,
+  )
+  await userEvent.click(screen.getByRole('textbox'))
+  header.mockClear()
+  await userEvent.keyboard(' {Enter}one{Shift>}{Enter}{/Shift}two')
+  fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Enter', isComposing: true })
+  expect(header).not.toHaveBeenCalled()
+  await userEvent.keyboard('{Enter}12345678901{Enter}')
+  expect(onSend.mock.calls).toEqual([['one\ntwo', undefined]])
+  await userEvent.keyboard('{Backspace}{Enter}')
+  expect(onSend).toHaveBeenLastCalledWith('1234567890', undefined)
+})

@@ -1,0 +1,95 @@
+import CornerDownRight from 'lucide-react/icons/corner-down-right'
+import PinOff from 'lucide-react/icons/pin-off'
+import { useRef } from 'react'
+import { fullDate, timeLabel } from '../../../../shared/days.ts'
+import type { ChatMessage } from '../../../../shared/frames/index.ts'
+import { useBlockedIds } from '../../../domains/friends/index.ts'
+import type { Messages } from '../../../ground/chat/history.ts'
+import { ATTACHMENT_PREVIEW } from '../../../ground/chat/previews.ts'
+import { useWaitingForConnection } from '../../../ground/gateway/use-waiting-for-connection.ts'
+import { IconButton } from '../../../ground/ui/controls/index.ts'
+import {
+  authorLabel,
+  MessageContent,
+  needsBotMark,
+  type ResolveAuthor,
+  WAITING_FOR_CONNECTION,
+} from '../../messages/index.ts'
+import { BotChip } from '../../people/index.ts'
+import { PanelBody, PanelNote } from './HeaderPanel.tsx'
+import styles from './panels.module.css'
+
+interface PinActions {
+  selfId: string
+  resolveAuthor: ResolveAuthor
+  canUnpin: boolean
+  onUnpin(messageId: string): void
+  onJump(messageId: string): void
+}
+
+/** `messages` is absent until the server has answered. */
+export function PinnedPanel({ messages, ...actions }: PinActions & { messages?: Messages }) {
+  const blockedIds = useBlockedIds()
+  const waiting = useWaitingForConnection()
+  const bodyRef = useRef<HTMLDivElement>(null)
+
+  function onUnpin(messageId: string) {
+    bodyRef.current?.focus() // the button goes with its row
+    actions.onUnpin(messageId)
+  }
+
+  return (
+    <PanelBody ref={bodyRef}>
+      {!messages && <PanelNote>{waiting ? WAITING_FOR_CONNECTION : 'Loading…'}</PanelNote>}
+      {messages?.length === 0 && <PanelNote>No pinned messages yet.</PanelNote>}
+      {messages?.map((m) => (
+        <PinnedRow key={m.id} {...actions} m={m} blocked={blockedIds.has(m.fromUserId)} onUnpin={onUnpin} />
+      ))}
+    </PanelBody>
+  )
+}
+
+function PinnedRow({ m, blocked, ...actions }: PinActions & { m: ChatMessage; blocked: boolean }) {
+  const author = actions.resolveAuthor(m.fromUserId, m.fromKind)
+  const subject = blocked ? 'a blocked message' : `the message from ${authorLabel(author)}`
+  return (
+    <article className={styles.pin}>
+      <div className={styles.pinHead}>
+        {blocked ? (
+          <i className={styles.blocked}>Blocked message</i>
+        ) : (
+          <>
+            <b className="cut">{author.name}</b>
+            {needsBotMark(author) && <BotChip small />}
+            <time title={fullDate(m.ts)}>{timeLabel(m.ts)}</time>
+          </>
+        )}
+        <span className={styles.pinActions}>
+          <IconButton
+            small
+            icon={CornerDownRight}
+            label={`Jump to ${subject}`}
+            title="Jump to this message"
+            onClick={() => actions.onJump(m.id)}
+          />
+          {actions.canUnpin && (
+            <IconButton
+              small
+              icon={PinOff}
+              label={`Unpin ${subject}`}
+              title="Unpin"
+              onClick={() => actions.onUnpin(m.id)}
+            />
+          )}
+        </span>
+      </div>
+      {!blocked && (
+        <MessageContent
+          body={m.body.trim() ? m.body : ATTACHMENT_PREVIEW}
+          mentions={m.mentions}
+          selfId={actions.selfId}
+        />
+      )}
+    </article>
+  )
+}

@@ -1,0 +1,52 @@
+import { prepareNote, type RecordedNote } from '../../../domains/media/index.ts'
+import type { ShowToast } from '../../../ground/ui/feedback/index.ts'
+import type { ThreadMedia } from './use-thread-media.ts'
+
+export interface AttachConfig {
+  title: string
+  /** The button is there only to say why nothing can be attached. */
+  refused?: boolean
+  extraDisabled?: boolean
+}
+
+function noteActions({ notesOn, mediaComposer }: ThreadMedia, send: () => void, toast: ShowToast) {
+  async function stage(note: RecordedNote, then: () => void) {
+    if (mediaComposer.stageNote(await prepareNote(note))) then()
+    else toast('The tray is full — send or remove what is staged first.', 'warn')
+  }
+  return {
+    ...notesOn,
+    onSend: (note: RecordedNote) => stage(note, send),
+    onKeep: (note: RecordedNote) => stage(note, () => toast('Recording kept — press Send to send it.', 'info')),
+    onError: (message: string) => toast(message, 'error'),
+  }
+}
+
+/** The composer's attach button, tray and note buttons; each is absent where it isn't offered. */
+export function composerMedia(
+  media: ThreadMedia,
+  attach: AttachConfig | undefined,
+  send: () => void,
+  toast: ShowToast,
+) {
+  const { mediaComposer: tray, mediaSending, notesOn } = media
+  const offersNotes = (notesOn.voice || notesOn.video) && attach && !attach.refused
+  const staged = {
+    pending: tray.pending,
+    onRemove: tray.remove,
+    sending: mediaSending,
+    progress: tray.inflight?.progress ?? null,
+    onCancelSend: tray.cancelSend,
+    retention: media.mediaRetention,
+  }
+  return {
+    attach: attach && {
+      onFiles: media.onComposerFiles,
+      disabled: mediaSending || attach.extraDisabled === true,
+      title: attach.title,
+      refused: attach.refused,
+    },
+    media: media.mediaOn ? staged : undefined,
+    notes: offersNotes ? noteActions(media, send, toast) : undefined,
+  }
+}

@@ -1,0 +1,36 @@
+import { useState } from 'react'
+import type { ChatMessage } from '../../../shared/frames/index.ts'
+import { useStable } from '../../ground/state/latest.ts'
+import { needsBotMark, type ResolveAuthor, snippetOf } from '../messages/index.ts'
+
+export interface ReplyTarget {
+  id: string
+  authorName: string
+  authorIsBot: boolean
+  snippet: string
+}
+
+export type ReplyTo = ReturnType<typeof useReplyTo>
+
+export function useReplyTo(resolveAuthor: ResolveAuthor, focusComposer: () => void) {
+  const [replyingTo, setReplyingTo] = useState<ReplyTarget | null>(null)
+  return {
+    replyingTo,
+    handleReply: useStable(({ id, fromUserId, fromKind, body }: ChatMessage) => {
+      const author = resolveAuthor(fromUserId, fromKind)
+      setReplyingTo({ id, authorName: author.name, authorIsBot: needsBotMark(author), snippet: snippetOf(body) })
+      focusComposer()
+    }),
+    cancelReply() {
+      setReplyingTo(null)
+      focusComposer()
+    },
+    /** Clears the target for a send. */
+    takeReply() {
+      setReplyingTo(null)
+      return replyingTo
+    },
+    /** Hands back the target of a send that failed, unless another reply was begun meanwhile. */
+    restoreReply: (target: ReplyTarget | null) => setReplyingTo((begun) => begun ?? target),
+  }
+}

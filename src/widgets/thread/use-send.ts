@@ -1,0 +1,51 @@
+import { useRef } from 'react'
+import type { SendExtra } from '../../../shared/frames/index.ts'
+import { readDraft, writeDraft } from '../../domains/drafts/index.ts'
+import { useLatest, useStable } from '../../ground/state/latest.ts'
+import { useToast } from '../../ground/ui/feedback/index.ts'
+import type { ThreadMedia } from './media/use-thread-media.ts'
+import type { ReplyTo } from './use-reply-to.ts'
+
+export interface SendOptions {
+  draftKey: string
+  /** The draft is never written to the disk. */
+  draftInMemory?: boolean
+  /** `payload` is absent when it would be empty. */
+  onSend(body: string, payload?: SendExtra): void
+}
+
+/** Sends the draft with what is staged. After a failed or cancelled upload the draft and the reply are still there. */
+export function useSend(options: SendOptions, media: ThreadMedia, reply: ReplyTo, afterSend: () => void) {
+  const toast = useToast()
+  const latest = useLatest(options)
+  const uploading = useRef(false)
+
+  async function uploadOnce() {
+    uploading.current = true
+    try {
+      return await media.upload()
+    } finally {
+      uploading.current = false
+    }
+  }
+
+  return useStable(async ({ mentions }: Pick<SendExtra, 'mentions'> = {}) => {
+    const { draftKey, draftInMemory } = options
+    const { mediaOn, mediaComposer: tray } = media
+    if (uploading.current) return
+    if (mediaOn && tray.preparing) return void toast('Still preparing attachments — try again in a moment.', 'info')
+    if (media.mediaSending) return
+    const body = readDraft(draftKey, !draftInMemory).trim()
+    const hasItems = mediaOn && tray.readyPrepared().length > 0
+    if (!body && !hasItems) return
+
+    const target = reply.takeReply()
+    const uploaded = hasItems ? await uploadOnce() : {}
+    if (!uploaded) return reply.restoreReply(target)
+
+    const payload = { ...(mentions?.length && { mentions }), ...(target && { replyToId: target.id }), ...uploaded }
+    latest.current.onSend(body, Object.keys(payload).length > 0 ? payload : undefined)
+    writeDraft(draftKey, '', !draftInMemory)
+    afterSend()
+  })
+}
