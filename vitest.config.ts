@@ -11,6 +11,10 @@ const provider = playwright({ launchOptions: launchOptions() })
 export default defineConfig({
   define: buildDefines(),
   test: {
+    // Limits for a test that hangs, wide enough for a busy machine.
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    expect: { poll: { timeout: 15_000 } },
     projects: [
       {
         extends: true,

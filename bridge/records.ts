@@ -4,6 +4,8 @@
 export interface HttpResult {
   status: number
   body: unknown
+  /** The server's time of day, with an answer that names an `expiresAt`: this device's clock may be wrong. */
+  servedAt?: number
 }
 
 export interface SignupPayload {

@@ -4,8 +4,13 @@ import { mailbox } from './accounts/mailbox.ts'
 import { mailedLinks } from './accounts/mailed-links.ts'
 import { sessions } from './accounts/sessions.ts'
 import { signIn } from './accounts/sign-in.ts'
+import { botAccounts } from './bots/bots.ts'
+import { commands } from './bots/commands.ts'
+import { botInstalls } from './bots/installs.ts'
+import { portal } from './bots/portal.ts'
 import { conversations } from './chat/conversations.ts'
 import { chat } from './chat/reading.ts'
+import { COMMUNITY_DOMAINS } from './communities/domains.ts'
 import type { Domain } from './core/domain.ts'
 import { diagnostics } from './diagnostics/crash-reports.ts'
 import { dms } from './dms/dms.ts'
@@ -28,11 +33,16 @@ export const DOMAINS: readonly Domain[] = [
   profile,
   friends,
   presence,
+  ...COMMUNITY_DOMAINS,
   groupMembers,
   conversations,
   chat,
   dms,
   groupChat,
+  botAccounts,
+  botInstalls,
+  commands,
+  portal,
   search,
   diagnostics,
   updates,

@@ -66,3 +66,15 @@ export function seenTimeLabel(ts: number, now = Date.now()): string {
   if (date.getFullYear() === new Date(now).getFullYear()) return shortDate(ts)
   return date.toLocaleDateString(undefined, { dateStyle: 'medium' })
 }
+
+const DAYS_KNOWN_BY_NAME = 6
+
+/** The time for today, the weekday for the past week, else the date. */
+export function railTimeLabel(ts: number, now = Date.now()): string {
+  const today = new Date(startOfDay(now))
+  const time = new Date(ts)
+  if (time >= today) return time.toTimeString().slice(0, 'hh:mm'.length)
+
+  const weekAgo = new Date(today.getFullYear(), today.getMonth(), today.getDate() - DAYS_KNOWN_BY_NAME)
+  return time >= weekAgo ? time.toLocaleDateString(undefined, { weekday: 'short' }) : shortDate(ts)
+}

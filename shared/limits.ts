@@ -20,6 +20,7 @@ export const MAX_CHANNEL_NAME_LEN = 64
 export const MAX_CHANNEL_TOPIC_LEN = 256
 export const MAX_POSITION_TITLE_LEN = 64
 export const MAX_POSITION_DEPARTMENT_LEN = 48
+export const MAX_REPORT_LEN = 1000
 export const MIN_SEARCH_QUERY_LEN = 2
 export const MAX_SEARCH_QUERY_LEN = 128
 /** How long after a right-click its menu's actions are allowed. */

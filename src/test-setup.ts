@@ -1,9 +1,11 @@
-import { cleanup } from '@testing-library/react'
+import { cleanup, configure } from '@testing-library/react'
 import { afterEach } from 'vitest'
 
 // happy-dom has no idle callbacks.
 window.requestIdleCallback ??= () => 0
 window.cancelIdleCallback ??= () => {}
+
+configure({ asyncUtilTimeout: 15_000 }) // a lazy screen is compiled at its first use
 
 afterEach(() => {
   cleanup()

@@ -1,5 +1,4 @@
 // How much of the page is drawn for one frame, and how much script is loaded before the home is usable.
-import type { Page } from 'playwright'
 import { test } from 'vitest'
 import type { ServerFrame } from '../../shared/frames/index.ts'
 import {
@@ -11,39 +10,10 @@ import {
   startService,
   startSignedIn,
 } from '../support/index.ts'
+import { countDraws, drawnBy } from './measure.ts'
 
 const FRIENDS = 200
 const CONVERSATIONS = 61
-const QUIET_MS = 500 // a frame that draws nothing leaves nothing to wait for
-
-interface Fiber {
-  flags: number
-  child: Fiber | null
-  sibling: Fiber | null
-  alternate: Fiber | null
-}
-
-/** Runs in the page, before React. Counts drawn components through the hook that React offers to its developer tools. */
-function countDraws() {
-  const PERFORMED_WORK = 1
-  function drawnIn(fiber: Fiber): number {
-    let count = fiber.flags & PERFORMED_WORK
-    if (fiber.child === fiber.alternate?.child) return count
-    for (let child = fiber.child; child; child = child.sibling) count += drawnIn(child)
-    return count
-  }
-  const onCommitFiberRoot = (_renderer: number, root: { current: Fiber }) =>
-    sessionStorage.setItem('drawn', String(Number(sessionStorage.getItem('drawn')) + drawnIn(root.current)))
-  Object.assign(window, { __REACT_DEVTOOLS_GLOBAL_HOOK__: { supportsFiber: true, inject: () => 1, onCommitFiberRoot } })
-}
-
-async function drawnBy(page: Page, act: () => unknown): Promise<number> {
-  await page.waitForTimeout(QUIET_MS)
-  await page.evaluate(() => sessionStorage.removeItem('drawn'))
-  act()
-  await page.waitForTimeout(QUIET_MS)
-  return page.evaluate(() => Number(sessionStorage.getItem('drawn')))
-}
 
 test('components drawn for one frame', async () => {
   const service = await startService()

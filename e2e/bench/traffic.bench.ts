@@ -5,14 +5,14 @@ import { test } from 'vitest'
 import type { ServerFrame } from '../../shared/frames/index.ts'
 import {
   adaAndBea,
+  conversationRow,
   expect,
   friendsEntry,
   median,
   messageRow,
-  messagesOnScreen,
+  numbered,
   printFigure,
   reconnectingBanner,
-  scrollToMessage,
 } from '../support/index.ts'
 
 const MISSED = 5000
@@ -122,40 +122,30 @@ test('frames of every kind', async () => {
 
 /** Runs in the page. React keeps an element's props on it, and they are a new object after every draw. */
 const propsOfRows = () =>
-  [...document.querySelectorAll('article')].map((row) =>
-    Object.entries(row).find(([key]) => key.startsWith('__reactProps')),
+  [...document.querySelectorAll('article')].map(
+    (row) => Object.entries(row).find(([key]) => key.startsWith('__reactProps'))?.[1],
   )
 
-test('one new message', async () => {
+test.each(['conversation', 'group'] as const)('one new message in a %s', async (kind) => {
   const { service, ada, bea, startAda } = await adaAndBea()
   const { page } = await startAda()
-  // A thread lets go of its older rows only while the reader is at its end.
-  service.postMany(bea.id, ada.id, 50, (number) => `earlier ${number}`)
-  await scrollToMessage(page, 'earlier 1', 'up')
-  service.postMany(bea.id, ada.id, LONG_THREAD - 50)
-  await expect(messagesOnScreen(page)).toHaveCount(LONG_THREAD)
+  const group = service.createGroup(ada.id, [bea.id], 'Crew')
+  const post = (words: string) =>
+    kind === 'group' ? service.postInGroup(bea.id, group.id, words) : service.post(bea.id, ada.id, words)
+  // This also takes the pointer off the list, where rows would redraw as they pass under it.
+  await conversationRow(page, kind === 'group' ? 'Crew' : 'Bea').click()
+  for (const words of numbered(1, LONG_THREAD)) post(words)
+  await expect(messageRow(page, `message ${LONG_THREAD}`)).toBeInViewport()
 
   const rounds = []
   for (let round = 0; round < ROUNDS; round++) {
     const before = await page.evaluateHandle(propsOfRows)
-    const { ms } = await timeUntil(
-      page,
-      NEWEST_ROW,
-      `news ${round}`,
-      () => service.post(bea.id, ada.id, `news ${round}`).ts,
-    )
+    const { ms } = await timeUntil(page, NEWEST_ROW, `news ${round}`, () => post(`news ${round}`).ts)
     const after = await page.evaluateHandle(propsOfRows)
-    const redrawn = await after.evaluate(
-      (now, then) => now.filter((row, at) => row?.[1] !== then[at]?.[1]).length,
-      before,
-    )
+    const redrawn = await after.evaluate((now, then) => now.filter((props) => !then.includes(props)).length, before)
     rounds.push({ ms, redrawn })
   }
-  printFigure(
-    `One new message under ${LONG_THREAD} rows: rows redrawn`,
-    Math.max(...rounds.map(({ redrawn }) => redrawn)),
-    '',
-    1,
-  )
+  const mostRedrawn = Math.max(...rounds.map(({ redrawn }) => redrawn))
+  printFigure(`One new message in a ${kind} of ${LONG_THREAD}: rows redrawn`, mostRedrawn, '', 1)
   printFigure('  from the service to the screen', median(rounds.map(({ ms }) => ms)), 'ms')
 })

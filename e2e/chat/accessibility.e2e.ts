@@ -1,6 +1,15 @@
 import { test } from 'vitest'
 import { audit } from '../support/accessibility.ts'
-import { expect, openKit, pressOnMessage, reactTo, writeMessage } from '../support/index.ts'
+import {
+  conversationRow,
+  expect,
+  membersButton,
+  messageRow,
+  openKit,
+  pressOnMessage,
+  reactTo,
+  writeMessage,
+} from '../support/index.ts'
 import { ANSWER, mirelWithFriends, openIlvo, QUESTION } from '../support/scenes.ts'
 
 test('no barriers in a conversation with mentioned, failed and waiting rows', async () => {
@@ -29,6 +38,19 @@ test('no barriers in a conversation with mentioned, failed and waiting rows', as
   await examine(page, 'delete question')
   // The question is asked inside the menu on purpose, and takes the focus, so it is spoken all the same.
   expect(barriers.filter((barrier) => !barrier.endsWith('not allowed: [role=alertdialog]'))).toEqual([])
+})
+
+test('no barriers in a group and its list of members', async () => {
+  const { barriers, examine } = audit()
+  const { service, page, mirel, ilvo, saskia } = await mirelWithFriends()
+  const group = service.createGroup(mirel.id, [ilvo.id, saskia.id], 'Crew')
+  service.postInGroup(ilvo.id, group.id, QUESTION)
+  await conversationRow(page, 'Crew').click()
+  await expect(messageRow(page, QUESTION)).toBeVisible()
+  await examine(page, 'group')
+  await membersButton(page).click()
+  await examine(page, 'members')
+  expect(barriers).toEqual([])
 })
 
 test('no barriers in any kind of row', async () => {

@@ -4,6 +4,7 @@ import {
   adaAndBea,
   conversationRow,
   expect,
+  expectWholeThread,
   messageRow,
   messagesOnScreen,
   numbered,
@@ -49,10 +50,7 @@ test('120 messages during an outage are each there once, also after a jump and a
     await expect(messageRow(page, last.body)).toBeAttached()
   }
 
-  async function expectAllUpTo(last: number) {
-    await scrollToMessage(page, before.body, 'up')
-    await expect(messagesOnScreen(page)).toHaveText([before.body, ...numbered(1, last)])
-  }
+  const expectAllUpTo = (last: number) => expectWholeThread(page, [before.body, ...numbered(1, last)])
 
   await miss(1, 120, before.id)
   await expectAllUpTo(120)
@@ -106,7 +104,7 @@ test('a stalled link that catches up draws only the newest of a flood, and all o
 
   await scrollToMessage(page, 'message 1', 'up')
   service.post(bea.id, ada.id, 'message 261')
-  await expect(messagesOnScreen(page)).toHaveText(numbered(1, 261))
+  await expectWholeThread(page, numbered(1, 261))
 })
 
 test('messages written offline arrive once and in order after a quit and a start', async () => {

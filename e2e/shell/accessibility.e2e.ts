@@ -6,11 +6,12 @@ import { mirelWithFriends, openIlvo } from '../support/scenes.ts'
 const ROW_TOOLS = ['Reply to this message', 'Add reaction', 'Pin message', 'More actions']
 const HOME_STOPS = [
   ...['Formatting', 'Emoji'],
-  ...['Minimize', 'Maximize', 'Close'],
+  ...['Back to Friends', 'Minimize', 'Maximize', 'Close'],
   ...['Sidebar', 'Direct Messages'],
-  ...['Friends', 'Ilvo', 'Saskia', 'Mirel', 'Resize sidebar'],
-  ...['Search this conversation', 'Mute notifications for Ilvo', 'Pinned messages'],
-  ...['Close conversation', 'the last row', 'You', ...ROW_TOOLS, 'Message Ilvo'],
+  ...['Friends', 'Start a new group', 'Ilvo', "View Ilvo's profile", 'Saskia', "View Saskia's profile"],
+  ...['Mirel', 'Search all messages', 'Settings', 'Resize sidebar'],
+  ...["View Ilvo's profile", 'Search this conversation', 'Mute notifications for Ilvo', 'Pinned messages'],
+  ...['Start a group with Ilvo', 'Close conversation', 'the last row', 'Ilvo', 'You', ...ROW_TOOLS, 'Message Ilvo'],
 ]
 
 /** Runs in the page: the focused control's name, and whether a ring shows on it or on the box around the composer. */

@@ -97,7 +97,7 @@ const listenAsScreenReader = (page: Page) =>
         ...added.flatMap(alertsIn),
       ])
       if (spoken.length === 0) return
-      heard.spoken.push(...spoken.map((node) => node.textContent ?? ''))
+      heard.spoken.push(...spoken.map((node) => node.textContent ?? '').filter(Boolean))
       heard.column = [...document.querySelectorAll('.toast')]
         .sort((a, b) => a.getBoundingClientRect().top - b.getBoundingClientRect().top)
         .map((toast) => toast.textContent)

@@ -6,6 +6,9 @@ import { inEachTheme } from './look.ts'
 const GRAVE: axe.ImpactValue[] = ['serious', 'critical']
 /** Its name must not give its words away. */
 const HIDDEN_SPOILER = /^label-content-name-mismatch: <span class="md-spoiler"/
+/** Its name holds the person's name, but not the avatar's letter or the line below. */
+const PERSON_ROW =
+  /^label-content-name-mismatch: <button type="button" class="row[^>]* aria-label="[^"]*View[^"]* profile"/
 
 async function graveViolations(page: Page): Promise<string[]> {
   // Evaluated, since the page's policy refuses a script element.
@@ -16,7 +19,7 @@ async function graveViolations(page: Page): Promise<string[]> {
   return violations
     .filter(({ impact }) => impact && GRAVE.includes(impact))
     .flatMap(({ id, nodes }) => nodes.map(({ html, failureSummary }) => `${id}: ${html}\n${failureSummary}`))
-    .filter((violation) => !HIDDEN_SPOILER.test(violation))
+    .filter((violation) => !HIDDEN_SPOILER.test(violation) && !PERSON_ROW.test(violation))
 }
 
 /** The accessibility faults of the page as it is now, in both themes. */

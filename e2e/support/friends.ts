@@ -17,7 +17,7 @@ export const friendsTab = (page: Page, tab: 'Online' | 'All' | 'Pending' | 'Bloc
 export const friendRow = (page: Page, name: string) =>
   page.getByRole('tabpanel').getByRole('button').filter(rowOf(page, name))
 
-export const conversationRows = (page: Page) => page.getByRole('list', { name: 'Direct messages' }).getByRole('button')
+export const conversationRows = (page: Page) => page.getByRole('list', { name: 'Direct messages' }).locator('.row')
 
 export const conversationRow = (page: Page, name: string) => conversationRows(page).filter(rowOf(page, name))
 

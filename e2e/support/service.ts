@@ -50,6 +50,16 @@ export async function connectAs(
   return connection
 }
 
+/** A bot's own connection, until the test ends. */
+export async function connectAsBot(service: Service, { token }: { token: string }): Promise<TestClient> {
+  const connection = await openClient(service.url)
+  atEnd(connection.close)
+  connection.send(helloWith(undefined, { botToken: token }))
+  const [ready] = await connection.takeOnly('bot-ready')
+  if (!ready) throw new Error('The service did not let the bot in')
+  return connection
+}
+
 /** A service that a whole file shares must not carry one test's faults into the next. */
 export function healServices() {
   for (const service of running) service.faults.healAll()

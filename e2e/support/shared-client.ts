@@ -3,6 +3,7 @@
 import type { Service, TestAccount } from '../../service/index.ts'
 import { SK } from '../../src/ground/prefs/keys.ts'
 import { Client } from './client.ts'
+import { expect } from './expect.ts'
 import { atEnd, keepForFile } from './lifetime.ts'
 import { failureLogOf } from './program.ts'
 import { resetClient, type StartState, startStateOf } from './reset.ts'
@@ -57,6 +58,8 @@ async function borrow(service: Service): Promise<Client> {
 }
 
 async function reloadWith({ page }: Client, { stored = {}, initScript }: PageSetup) {
+  // Until the first start has noted its version, stored keys would pass for an update, and open the release notes.
+  await expect.poll(() => page.evaluate((key) => localStorage.getItem(key), SK.whatsNew)).not.toBeNull()
   await page.evaluate((stored) => {
     for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, JSON.stringify(value))
   }, stored)

@@ -126,3 +126,38 @@ export async function scrollToMessage(page: Page, words: string, direction: 'up'
     await expect(messageRow(page, words)).toBeInViewport({ timeout: 500 })
   }).toPass({ intervals: [0], timeout: 2 * PATIENCE_MS })
 }
+
+/**
+ * Reads the conversation from its first message to its last. A thread draws only a window of them, so every window on
+ * the way must be an unbroken piece of `all` that overlaps the one before: then none is missing, and none is doubled.
+ */
+export async function expectWholeThread(page: Page, all: readonly string[]) {
+  await scrollToMessage(page, all[0] ?? '', 'up')
+  const windows: string[][] = []
+  await expect(async () => {
+    windows.push(await messagesOnScreen(page).allTextContents())
+    await scrollMessages(page, 1500)
+    expect(windows.at(-1)?.at(-1)).toBe(all.at(-1))
+  }).toPass({ intervals: [0], timeout: 2 * PATIENCE_MS })
+
+  let readUpTo = 1
+  for (const drawn of windows) {
+    const start = all.indexOf(drawn[0] ?? '')
+    expect(start).toBeLessThan(readUpTo)
+    expect(drawn).toEqual(all.slice(start, start + drawn.length))
+    readUpTo = start + drawn.length
+  }
+}
+
+export const unreadDivider = (page: Page) => messageList(page).locator('.unread-divider')
+
+/** The row under the divider. */
+export const firstUnreadRow = (page: Page) => messageList(page).locator('.unread-divider + article')
+
+export const groupThread = (page: Page, label: string) => page.getByRole('region', { name: `Conversation in ${label}` })
+
+/** Its name lists those who have read a group's last message. */
+export const seenBy = (page: Page) => messageList(page).getByRole('status', { name: /^Seen by/ })
+
+/** The group's name in its header, which opens the list of members. */
+export const membersButton = (page: Page) => page.getByTitle('View members')

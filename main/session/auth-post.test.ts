@@ -27,6 +27,13 @@ test('plain text to a host that is not known to be local is refused before anyth
   expect(server.requests).toEqual([])
 })
 
+test('an answer that names an expiry comes with the server’s time', async () => {
+  const server = await startServer()
+  server.routes['/code'] = (response) =>
+    response.writeHead(200, { date: 'Thu, 01 Jan 1970 00:00:05 GMT' }).end('{"expiresAt":65000}')
+  expect(await authPost(server.url, '/code', {})).toEqual({ status: 200, body: { expiresAt: 65_000 }, servedAt: 5000 })
+})
+
 test('answers pass through, and a body that is not JSON reads as empty', async () => {
   const server = await startServer()
   server.routes['/refuse'] = answer(401, { error: 'invalid-credentials' })

@@ -1,5 +1,5 @@
 import type { HttpResult } from '../../bridge/records.ts'
-import { parseJson } from '../../shared/json.ts'
+import { isRecord, parseJson } from '../../shared/json.ts'
 import { httpBase, isLocalOrPrivateHost, parseUrl } from '../../shared/server.ts'
 import type { PostLogout } from './pending-sign-outs.ts'
 
@@ -16,6 +16,13 @@ export type Fetch = (url: string, init: RequestInit) => Promise<Response>
 /** Never fails. */
 export type AuthPost = (serverUrl: string, path: string, body: unknown, timeoutMs?: number) => Promise<HttpResult>
 
+async function resultOf(response: Response): Promise<HttpResult> {
+  const body = parseJson(await response.text()) ?? {}
+  const servedAt = Date.parse(response.headers.get('date') ?? '')
+  const dated = isRecord(body) && 'expiresAt' in body && Number.isFinite(servedAt)
+  return { status: response.status, body, ...(dated && { servedAt }) }
+}
+
 export function createAuthPost(fetch: Fetch): AuthPost {
   return async (serverUrl, path, body, timeoutMs = REQUEST_TIMEOUT_MS) => {
     if (!isAllowedServerUrl(serverUrl)) return { status: 0, body: { error: 'insecure-server-url' } }
@@ -30,7 +37,7 @@ export function createAuthPost(fetch: Fetch): AuthPost {
         credentials: 'omit',
         signal: AbortSignal.timeout(timeoutMs),
       })
-      return { status: response.status, body: parseJson(await response.text()) ?? {} }
+      return await resultOf(response)
     } catch {
       return { status: 0, body: { error: 'network' } }
     }

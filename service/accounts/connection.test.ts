@@ -8,7 +8,13 @@ test('a hello is answered with the account and its lists; a refused one leaves t
   const { service, ada, hello, clock } = await scene({ minVersion: '0.10.0' })
   const [{ token }, idle] = [service.signIn(ada.id), service.signIn(ada.id)]
   const { greeting } = await hello(token)
-  expect(greeting.map(({ type }) => type)).toEqual(['auth-ok', 'friend-list', 'group-list', 'conversation-list'])
+  expect(greeting.map(({ type }) => type)).toEqual([
+    'auth-ok',
+    'friend-list',
+    'community-list',
+    'group-list',
+    'conversation-list',
+  ])
 
   expect((await hello()).greeting).toEqual([])
   expect((await hello(token, { token: 'other' })).greeting).toEqual([{ type: 'rejected', reason: 'unauthorized' }])

@@ -38,12 +38,14 @@ export const isConnected = (ctx: Context, login: Login): boolean =>
 export const hasExpired = (ctx: Context, login: Login): boolean =>
   ctx.clock.now() - login.lastUsed >= IDLE_LIFE_MS && !isConnected(ctx, login)
 
-export function addLogin(ctx: Context, userId: string, platform = 'desktop'): { token: string; sessionId: string } {
+const NEW_DEVICE = { platform: 'desktop', label: 'New device' }
+
+export function addLogin(ctx: Context, userId: string, device = NEW_DEVICE): { token: string; sessionId: string } {
   const token = newToken()
   const id = newId(ctx, 's')
   const now = ctx.clock.now()
   const times = { tokenIssuedAt: now, createdAt: now, lastUsed: now }
-  logins(ctx).set(id, { id, userId, tokenHashes: [hashToken(token)], label: 'New device', platform, ...times })
+  logins(ctx).set(id, { id, userId, tokenHashes: [hashToken(token)], ...device, ...times })
   return { token, sessionId: id }
 }
 

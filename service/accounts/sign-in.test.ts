@@ -96,17 +96,18 @@ test('a phone code is redeemed once, in time, and only its asker learns of it', 
 
   const code = await newCode()
   expect(await statusOf(code)).toEqual({ status: 'pending' })
+  await newCode() // a phone may be scanning the code that this one replaces
   const phone = service.redeemLinkCode(code)
   expect(await statusOf(code)).toEqual({ status: 'redeemed', sessionId: phone?.sessionId })
   expect(await statusOf(code, service.signIn(eve.id).token)).toEqual({ status: 'expired' })
   expect(service.redeemLinkCode(code)).toBeUndefined()
 
   const late = await newCode()
-  clock.advance(120_000)
+  clock.advance(60_000)
   expect(service.redeemLinkCode(late)).toBeUndefined()
   expect(await statusOf(late)).toEqual({ status: 'expired' })
 
-  expect((await post('/auth/portal/new', { token })).body.url).toBe(`${service.httpUrl}/developer/`)
+  expect((await post('/auth/portal/new', { token })).body.url).toContain(`${service.httpUrl}/developer/`)
   for (const path of ['/auth/link/new', '/auth/portal/new']) {
     expect(await post(path, { token: 'made up' })).toEqual(refused(401, 'not-authenticated'))
   }

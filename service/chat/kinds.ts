@@ -2,7 +2,7 @@
 import type { ChatMessage, EditedFields, ForwardSource, ServerFrame } from '../../shared/frames/index.ts'
 import type { Context } from '../core/context.ts'
 import type { Domain } from '../core/domain.ts'
-import { sendTo } from '../core/peers.ts'
+import { connectedIds, sendTo } from '../core/peers.ts'
 import type { Frozen } from '../store/frozen.ts'
 import { findMessage, type Message, placeOf, viewOf } from './messages.ts'
 
@@ -12,6 +12,8 @@ export interface Address {
   userId: string
   /** The friend's user id, or the group's or channel's id. */
   convoId: string
+  /** Of a channel; known only once they have a seat there. */
+  communityId?: string
 }
 
 /** What a reader may do besides. "moderate" is deleting other people's messages. */
@@ -23,7 +25,11 @@ export const MEMBER_RIGHTS: readonly Right[] = ['post', 'react', 'pin']
 export interface Seat extends Address {
   threadKey: string
   rights: readonly Right[]
+  isBot?: boolean
 }
+
+/** How messages, mentions and typing mark a bot. */
+export const botMark = ({ isBot }: Seat): 'bot' | undefined => (isBot ? 'bot' : undefined)
 
 /** How far someone is known to have read, and when they did. */
 export interface Receipt {
@@ -50,7 +56,7 @@ interface ChatEvents {
     aroundId?: string
     receipts: Receipt[]
   }
-  typing: { fromUserId: string; isTyping: boolean }
+  typing: { fromUserId: string; fromKind?: 'bot'; isTyping: boolean }
   receipt: Receipt
 }
 
@@ -65,8 +71,8 @@ export interface ChatKind {
   convoIdsOf(ctx: Context, userId: string): readonly string[]
   /** What this person would call the thread. It may be a thread of another kind: `seatAt` then finds nothing. */
   convoIdOf(threadKey: string, userId: string): string
-  /** The seats of everyone who reads there, the given one included. */
-  audienceOf(ctx: Context, seat: Seat): Seat[]
+  /** The seats of everyone who reads there, the given one included. Whoever isn't in `wanted` may be left out. */
+  audienceOf(ctx: Context, seat: Seat, wanted?: ReadonlySet<string>): Seat[]
   /** The fields that tell the viewer where a message stands. */
   whereOf(viewer: Address, fromUserId: string): Pick<ChatMessage, 'toUserId' | 'groupId' | 'communityId' | 'channelId'>
   /** How a forward names this conversation. */
@@ -121,5 +127,7 @@ export const messageFor = (ctx: Context, viewer: Address, message: Message): Sen
 
 /** To every device of everyone who reads there, each frame as built for its receiver. */
 export function tellAll(ctx: Context, seat: Seat, frameFor: (receiver: Seat) => Frozen<ServerFrame>): void {
-  for (const receiver of seat.kind.audienceOf(ctx, seat)) sendTo(ctx, receiver.userId, frameFor(receiver))
+  for (const receiver of seat.kind.audienceOf(ctx, seat, connectedIds(ctx))) {
+    sendTo(ctx, receiver.userId, frameFor(receiver))
+  }
 }

@@ -2,7 +2,14 @@
 // Each conversation has a thread key, which its domain chooses. The key must not contain a dot.
 
 import type { DiceResult } from '../../shared/emoji/dice.ts'
-import type { ChatMessage, ForwardSource, MentionEntry, Reaction, ReplyTarget } from '../../shared/frames/index.ts'
+import type {
+  ChatMessage,
+  CommandInteraction,
+  ForwardSource,
+  MentionEntry,
+  Reaction,
+  ReplyTarget,
+} from '../../shared/frames/index.ts'
 import { MAX_LONG_TEXT_LEN } from '../../shared/limits.ts'
 import { splitLongBody } from '../../shared/markup/long-preview.ts'
 import { cutText } from '../../shared/text.ts'
@@ -14,15 +21,17 @@ import { storedTable, updateRow } from '../store/table.ts'
 export type Message = Frozen<{
   id: string
   fromUserId: string
+  fromKind?: 'bot'
   body: string
   ts: number
   clientNonce?: string
   editedAt?: number
   deliveredAt?: number
   mentions?: MentionEntry[]
-  replyTo?: { id: string; fromUserId: string }
+  replyTo?: { id: string; fromUserId: string; fromKind?: 'bot' }
   forwardedFrom?: ForwardSource
   dice?: DiceResult
+  interaction?: CommandInteraction
   reactions?: Reaction[]
   pinnedAt?: number
   pinnedBy?: string
@@ -83,6 +92,14 @@ export function messagesAfter(ctx: Context, threadKey: string, ts: number): Mess
   return thread.slice(countBefore(thread, ts + 1))
 }
 
+/** Returns how many messages that were. */
+export function deleteMessagesBefore(ctx: Context, threadKey: string, ts: number): number {
+  const thread = messagesOf(ctx, threadKey)
+  const old = thread.slice(0, countBefore(thread, ts))
+  for (const { id } of old.reverse()) deleteMessage(ctx, id)
+  return old.length
+}
+
 /** An `aroundId` of another thread is ignored. */
 export function pageOf(
   ctx: Context,
@@ -105,10 +122,14 @@ export function faultOf(body: string): 'empty' | 'too-long' | undefined {
 }
 
 /** Of the claimed mentions, those that appear in the text and name someone in the conversation. */
-export const realMentions = (claimed: readonly MentionEntry[], body: string, memberIds: string[]): MentionEntry[] =>
-  memberIds.flatMap((userId) => {
-    const entry = claimed.find((each) => each.userId === userId && !each.kind && each.name !== '')
-    return entry && body.includes(`@${entry.name}`) ? [{ userId, name: entry.name }] : []
+export const realMentions = (
+  claimed: readonly MentionEntry[],
+  body: string,
+  readers: Omit<MentionEntry, 'name'>[],
+): MentionEntry[] =>
+  readers.flatMap(({ userId, kind }) => {
+    const entry = claimed.find((each) => each.userId === userId && each.kind === kind && each.name !== '')
+    return entry && body.includes(`@${entry.name}`) ? [{ userId, name: entry.name, kind }] : []
   })
 
 export const pings = (message: Message, userId: string): boolean =>

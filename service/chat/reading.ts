@@ -12,7 +12,7 @@ const NO_PAGE = { messages: [], hasMore: false, hasMoreNewer: false }
 
 /** The others with whom this person exchanges read receipts. Whoever sends none gets none. */
 function receiptPartners(ctx: Context, seat: Seat): Seat[] {
-  const sendsReceipts = ({ userId }: Seat) => accountOf(ctx, userId).readReceipts
+  const sendsReceipts = ({ userId, isBot }: Seat) => !isBot && accountOf(ctx, userId).readReceipts
   return sendsReceipts(seat) ? othersAt(ctx, seat).filter(sendsReceipts) : []
 }
 

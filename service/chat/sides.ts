@@ -59,6 +59,8 @@ export function countsOf(ctx: Context, seat: Seat): { unread: number; mentionUnr
 
 /** Tells all of a person's devices what is left unread. */
 export function announceUnread(ctx: Context, seat: Seat): void {
-  const read = { kind: seat.kind.name, id: seat.convoId, upToTs: sideOf(ctx, seat).readUpTo }
+  if (seat.isBot) return
+  const { kind, convoId, communityId } = seat
+  const read = { kind: kind.name, id: convoId, communityId, upToTs: sideOf(ctx, seat).readUpTo }
   sendTo(ctx, seat.userId, { type: 'read-elsewhere', ...read, ...countsOf(ctx, seat) })
 }

@@ -13,6 +13,8 @@ export interface Domain {
   greet?(ctx: Context, caller: Caller): void
   /** The connection closed, or its login ended. */
   farewell?(ctx: Context, caller: Caller): void
+  /** A bot's connection meets only what stands here; everything above is for people. */
+  forBots?: Pick<Domain, 'frames' | 'greet' | 'farewell'>
 }
 
 interface FrameHandler {

@@ -2,7 +2,7 @@ import { errorText } from '../../shared/errors.ts'
 import { isRecord, parseJson } from '../../shared/json.ts'
 import { MAX_FRAME_BYTES } from '../../shared/limits.ts'
 import type { Context } from './context.ts'
-import { dismiss, type Peer } from './peers.ts'
+import { dismiss, domainsFor, type Peer } from './peers.ts'
 
 /** Carries text to one client: a WebSocket, or a test's two functions. */
 export interface Wire {
@@ -19,14 +19,21 @@ export interface Link {
 
 const FRAME_TYPE = /^[a-z0-9-]{1,64}$/
 
+const handlersOf = (ctx: Context, isBot: boolean) =>
+  new Map(domainsFor(ctx, isBot).flatMap(({ frames = [] }) => frames.map((handler) => [handler.type, handler])))
+
+/** A socket is a bot's from the hello on that carries a bot's token. */
+const isFromBot = ({ caller }: Peer, frame: unknown) => (caller ? caller.isBot : isRecord(frame) && 'botToken' in frame)
+
 export function createGateway(ctx: Context): (wire: Wire) => Link {
   const { transact, afterCommit } = ctx.store
-  const handlers = new Map(ctx.domains.flatMap(({ frames = [] }) => frames.map((handler) => [handler.type, handler])))
+  const [forPeople, forBots] = [handlersOf(ctx, false), handlersOf(ctx, true)]
 
   function dispatch(peer: Peer, frame: unknown) {
     const type = isRecord(frame) ? frame.type : undefined
     if (typeof type !== 'string' || !FRAME_TYPE.test(type)) return ctx.log('ignored a frame without a type')
     try {
+      const handlers = isFromBot(peer, frame) ? forBots : forPeople
       const outcome = handlers.get(type)?.take(ctx, peer, frame) ?? 'unknown type'
       if (outcome !== 'handled') ctx.log(`ignored "${type}": ${outcome}`)
     } catch (error) {

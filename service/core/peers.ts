@@ -1,6 +1,7 @@
 import type { ServerFrame, ServerFrameOf } from '../../shared/frames/index.ts'
 import type { Frozen } from '../store/frozen.ts'
 import type { Context } from './context.ts'
+import type { Domain } from './domain.ts'
 
 /** One open socket. */
 export interface Peer {
@@ -14,7 +15,9 @@ export interface Peer {
 
 /** A socket that is signed in. */
 export interface Caller {
+  /** For a bot, the bot's id. */
   userId: string
+  isBot?: boolean
   sessionId: string
   platform: string
   rotatesTokens: boolean
@@ -26,15 +29,27 @@ export interface Caller {
 export const callersOf = (ctx: Context, userId: string): Caller[] =>
   [...ctx.peers].flatMap(({ caller }) => (caller?.userId === userId ? [caller] : []))
 
+/** The people and bots that have a connection. */
+export const connectedIds = (ctx: Context): Set<string> =>
+  new Set([...ctx.peers].flatMap(({ caller }) => caller?.userId ?? []))
+
+export const domainsFor = ({ domains }: Context, isBot = false): readonly Domain[] =>
+  isBot ? domains.flatMap(({ forBots }) => forBots ?? []) : domains
+
 /** To every connection of that person. */
 export function sendTo(ctx: Context, userId: string, frame: Frozen<ServerFrame>): void {
   for (const caller of callersOf(ctx, userId)) caller.send(frame)
 }
 
-export function admit(ctx: Context, peer: Peer, caller: Caller, authOk: Frozen<ServerFrameOf<'auth-ok'>>): void {
+export function admit(
+  ctx: Context,
+  peer: Peer,
+  caller: Caller,
+  authOk: Frozen<ServerFrameOf<'auth-ok' | 'bot-ready'>>,
+): void {
   peer.caller = caller
   peer.send(authOk)
-  for (const domain of ctx.domains) domain.greet?.(ctx, caller)
+  for (const domain of domainsFor(ctx, caller.isBot)) domain.greet?.(ctx, caller)
 }
 
 /** Signs the socket out. It stays open, and is sent nothing private any more. */
@@ -42,5 +57,5 @@ export function dismiss(ctx: Context, peer: Peer): void {
   const { caller } = peer
   if (!caller) return
   peer.caller = undefined
-  for (const domain of ctx.domains) domain.farewell?.(ctx, caller)
+  for (const domain of domainsFor(ctx, caller.isBot)) domain.farewell?.(ctx, caller)
 }

@@ -72,7 +72,7 @@ test('missed messages are counted, not replayed, and paging shows each of 5,000 
   const all = service.postMany(ada.id, ben.id, 5000).map(({ id }) => id)
   const a = await device(ada)
   const b = await device(ben)
-  expect(b.greeting.slice(3)).toMatchObject([
+  expect(b.greeting.slice(4)).toMatchObject([
     { conversations: [{ id: ada.id, unread: 5000, lastMessage: { body: 'message 5000' } }] },
   ])
   expect(await a.takeOnly('dm-receipt')).toMatchObject([{ state: 'delivered' }])

@@ -2,10 +2,13 @@
 
 import type { FriendErrorCode, FriendRecord, ServerFrame } from '../../shared/frames/index.ts'
 import { parseHandle } from '../../shared/handles.ts'
+import { MAX_REPORT_LEN } from '../../shared/limits.ts'
 import { cutText } from '../../shared/text.ts'
 import { accountByHandle, accountOf, accounts, handleOf } from '../accounts/accounts.ts'
 import { conversationList } from '../chat/conversations.ts'
 import { messagesOf } from '../chat/messages.ts'
+import { memberOf, membershipsOf } from '../communities/records.ts'
+import { announceInCommunities, communityList } from '../communities/views.ts'
 import { flag, id, text } from '../core/check.ts'
 import type { Context } from '../core/context.ts'
 import { type Domain, on } from '../core/domain.ts'
@@ -16,8 +19,6 @@ import { announceGroup } from '../groups/views.ts'
 import { storedTable } from '../store/table.ts'
 import { HIDDEN_PRESENCE, presenceOf } from './presence.ts'
 import { areFriends, hasBlocked, type Relation, related, relationOf, setRelation } from './relations.ts'
-
-const MAX_REPORT_LEN = 1000
 
 const REQUEST_REFUSALS = {
   friend: 'already-friends',
@@ -102,17 +103,26 @@ function refreshSharedGroups(ctx: Context, userId: string, otherId: string) {
   if (shared.length > 0) sendTo(ctx, userId, conversationList(ctx, userId))
 }
 
+/** Likewise in their communities. */
+function refreshSharedCommunities(ctx: Context, userId: string, otherId: string) {
+  if (!membershipsOf(ctx, userId).some(({ communityId }) => memberOf(ctx, communityId, otherId))) return
+  for (const each of [userId, otherId]) announceInCommunities(ctx, each)
+  sendTo(ctx, userId, communityList(ctx, userId))
+}
+
 function block(ctx: Context, caller: Caller, { userId }: { userId: string }) {
   if (userId === caller.userId || !accounts(ctx).has(userId)) return refuse(caller, 'not-found')
   relate(ctx, caller.userId, userId, 'blocked')
   clearRelation(ctx, userId, caller.userId)
   refreshSharedGroups(ctx, caller.userId, userId)
+  refreshSharedCommunities(ctx, caller.userId, userId)
 }
 
 function unblock(ctx: Context, caller: Caller, { userId }: { userId: string }) {
   if (!hasBlocked(ctx, caller.userId, userId)) return
   relate(ctx, caller.userId, userId, undefined)
   refreshSharedGroups(ctx, caller.userId, userId)
+  refreshSharedCommunities(ctx, caller.userId, userId)
 }
 
 export const friends: Domain = {

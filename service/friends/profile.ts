@@ -3,7 +3,9 @@
 import { normaliseCustomStatus } from '../../shared/custom-status.ts'
 import type { CustomStatus, ProfileRecord } from '../../shared/frames/index.ts'
 import { isDiscriminator } from '../../shared/handles.ts'
+import { IDENTITY_CHANGE_COOLDOWN_MS, MAX_BIO_LEN } from '../../shared/identity.ts'
 import { cutText } from '../../shared/text.ts'
+import { isValidTimeZone } from '../../shared/time/zones.ts'
 import {
   type Account,
   accountByHandle,
@@ -15,6 +17,7 @@ import {
   updateAccount,
 } from '../accounts/accounts.ts'
 import { displayNameOf } from '../accounts/rules.ts'
+import { announceInCommunities } from '../communities/views.ts'
 import { flag, id, optional, orNull, shaped, text, textUpTo, time } from '../core/check.ts'
 import type { Context } from '../core/context.ts'
 import { type Domain, on } from '../core/domain.ts'
@@ -27,8 +30,6 @@ import { friendList, friendRecord, refuse } from './friends.ts'
 import { announcePresence, presenceOf } from './presence.ts'
 import { areFriends, related, relationOf } from './relations.ts'
 
-const IDENTITY_CHANGE_COOLDOWN_MS = 30 * 24 * 3_600_000
-const MAX_BIO_LEN = 300
 const MAX_EMOJI_LEN = 32
 const MAX_FORMER_HANDLES = 3
 const MAX_MUTUALS_NAMED = 6
@@ -37,13 +38,7 @@ const customStatus = shaped<CustomStatus>({ emoji: optional(textUpTo(MAX_EMOJI_L
 
 const accent = (value: unknown): value is string => text(value) && /^[\w-]{1,32}$/.test(value)
 
-function timeZone(value: unknown): value is string {
-  try {
-    return text(value) && Boolean(new Intl.DateTimeFormat('en', { timeZone: value }))
-  } catch {
-    return false
-  }
-}
+const timeZone = (value: unknown): value is string => text(value) && isValidTimeZone(value)
 
 function change(ctx: Context, { userId }: Caller, fields: Partial<Account>) {
   const account = updateAccount(ctx, userId, fields)
@@ -55,6 +50,7 @@ function refreshListsWith(ctx: Context, { userId }: Caller) {
     if (relationOf(ctx, otherId, userId)) sendTo(ctx, otherId, friendList(ctx, otherId))
   }
   for (const group of groupsOf(ctx, userId)) announceGroup(ctx, group)
+  announceInCommunities(ctx, userId)
 }
 
 function rename(ctx: Context, caller: Caller, request: { displayName: string; discriminator?: string }) {

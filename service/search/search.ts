@@ -15,11 +15,12 @@ const literally = (term: string) => new RegExp(term.replace(/[\\^$.*+?()[\]{}|]/
 const hitsIn = (ctx: Context, seat: Seat, pattern: RegExp): SearchHit[] =>
   messagesOf(ctx, seat.threadKey)
     .filter(({ body, fromUserId }) => pattern.test(body) && !hasBlocked(ctx, seat.userId, fromUserId))
-    .map(({ id, fromUserId, body, ts }) => ({
+    .map(({ id, fromUserId, fromKind, body, ts }) => ({
       conv: refOf(seat),
-      communityId: seat.kind.whereOf(seat, fromUserId).communityId,
+      communityId: seat.communityId,
       messageId: id,
       fromId: fromUserId,
+      fromKind,
       body,
       ts,
     }))

@@ -101,6 +101,9 @@ export type BotClientFrame =
       command: string
       options: CommandArg[]
     }
+  /** These two are sent by bots. */
+  | { type: 'commands-set'; commands: BotCommand[] }
+  | { type: 'command-reply'; interactionId: string; body: string; private?: boolean }
 
 export const BOT_FRAMES = {
   'bot-list': { bots: uniqueListOf(ownBot, 'id') },
@@ -113,6 +116,16 @@ export const BOT_FRAMES = {
   'command-recents': {
     channelId: id,
     recents: listOf(recordOf<CommandRecent>({ botId: id, command: text, lastUsedAt: time })),
+  },
+  /** These two are sent to bots. The first stands for "auth-ok". */
+  'bot-ready': { botId: id },
+  'command-invoked': {
+    interactionId: id,
+    communityId: optional(id),
+    channelId: id,
+    userId: id,
+    command: text,
+    options: listOf(recordOf<CommandArg>({ name: text, value: argValue })),
   },
 } satisfies FrameTable
 

@@ -16,6 +16,12 @@ import {
   time,
   uniqueListOf,
 } from './readers.ts'
+import {
+  type AbsenceWindow,
+  absenceWindow,
+  type WorkingHoursProjection,
+  workingHoursProjection,
+} from './time-records.ts'
 
 /** "offline" is what others see while none of the person's connections is live. */
 export type PresenceStatus = 'online' | 'away' | 'busy' | 'offline'
@@ -98,22 +104,31 @@ const people = uniqueListOf(friend, 'userId')
 
 export type Friend = FriendRecord
 
-export interface ProfileRecord extends FriendRecord {
+export interface ProfileRecord extends Omit<FriendRecord, 'status'> {
+  status?: PresenceStatus
   bio?: string
   createdAt?: number
   mutualCount?: number
   /** A sample of the mutual friends. */
   mutuals?: { userId: string; displayName: string }[]
   formerHandles?: { handle: string; until: number }[]
+  /** The community that `workingHours` and `absentUntil` describe. */
+  workingHoursCommunityId?: string
+  workingHours?: WorkingHoursProjection
+  absentUntil?: AbsenceWindow
 }
 
 const profile = recordOf<ProfileRecord>({
   ...FRIEND,
+  status: optional(oneOf('online', 'away', 'busy', 'offline')),
   bio: optional(text),
   createdAt: optional(time),
   mutualCount: optional(amount),
   mutuals: optional(uniqueListOf(recordOf({ userId: id, displayName: text }), 'userId')),
   formerHandles: optional(listOf(recordOf({ handle: text, until: time }))),
+  workingHoursCommunityId: optional(id),
+  workingHours: optional(workingHoursProjection),
+  absentUntil: optional(absenceWindow),
 })
 
 export type FriendErrorCode =

@@ -33,6 +33,7 @@ export interface ServerFeatures {
   voiceNotes?: boolean
   videoNotes?: boolean
   myEvents?: boolean
+  callbackRequests?: boolean
   aiDms?: boolean
   aiSettings?: boolean
   aiReach?: boolean

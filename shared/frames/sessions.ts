@@ -1,5 +1,16 @@
 // The account's logins on all of its devices.
-import { type FramesOf, type FrameTable, flag, id, orElse, recordOf, text, time, uniqueListOf } from './readers.ts'
+import {
+  type FramesOf,
+  type FrameTable,
+  flag,
+  id,
+  optional,
+  orElse,
+  recordOf,
+  text,
+  time,
+  uniqueListOf,
+} from './readers.ts'
 
 export interface SessionRecord {
   id: string
@@ -10,6 +21,8 @@ export interface SessionRecord {
   online: boolean
   /** The login of the connection that asked. */
   current: boolean
+  /** Since when it holds the account's media keys. */
+  mediaKeysAt?: number
 }
 
 const session = recordOf<SessionRecord>({
@@ -20,6 +33,7 @@ const session = recordOf<SessionRecord>({
   lastUsed: time,
   online: orElse(flag, false),
   current: orElse(flag, false),
+  mediaKeysAt: optional(time),
 })
 
 export type SessionsClientFrame =

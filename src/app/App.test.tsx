@@ -6,7 +6,7 @@ import { type ComponentType, memo, Profiler, type ReactNode } from 'react'
 import { beforeAll, beforeEach, expect, type Mock, test, vi } from 'vitest'
 import { CH } from '../../bridge/channels.ts'
 import type { FriendRecord, ServerFrame, UserRecord } from '../../shared/frames/index.ts'
-import type { CallSession, CallSessionOptions, CallsApi } from '../domains/calls/index.ts'
+import { type CallSession, type CallSessionOptions, NO_CALLS } from '../domains/calls/index.ts'
 import { testNetwork } from '../ground/gateway/test-network.ts'
 import { isConversationMuted, MUTE_FOREVER, markOnboarded, SK, writeText } from '../ground/prefs/index.ts'
 import { notBuilt } from '../ground/state/later.ts'
@@ -55,8 +55,8 @@ vi.mock(import('../domains/calls/invites.ts'), async (real) => ({
 vi.mock(import('../screens/call/screens.ts'), () => ({ CallScreen: PlayedCall, IncomingCallModal: PlayedRing }))
 vi.mock(import('../widgets/people/profile-viewer.ts'), async (real) => ({
   ...(await real()),
-  ProfileCard: PlayedCard,
-  ReportModal: PlayedReport,
+  ProfileCard: Object.assign(PlayedCard, { preload: async () => {} }),
+  ReportModal: Object.assign(PlayedReport, { preload: async () => {} }),
 }))
 vi.mock('./shell/HomeMainHost.tsx', async (real) => counting('HomeMainHost', await real()))
 vi.mock('../screens/rail/frame/CommunityRail.tsx', async (real) => counting('CommunityRail', await real()))
@@ -74,7 +74,7 @@ function counting(name: string, module: Record<string, ComponentType>) {
 }
 
 function playCalls() {
-  const invites = createStore<CallsApi>({ incomingCall: null })
+  const invites = createStore(NO_CALLS)
   const nobody = { incomingRequest: null, controlledBy: null, controllingPeer: null, controlPausedByHost: false }
   const session = createStore<CallSession>({
     participants: new Map(),
@@ -92,7 +92,7 @@ function playCalls() {
       ...spies('onCallbackRequested', 'onCallbackSent'),
     },
     ...spies('setTransmitting', 'toggleMic', 'toggleDeafen', 'toggleCam', 'toggleShare', 'restartForUpdate'),
-    ...spies('startCallSolo', 'onFriendCall', 'joinDmCall', 'joinGroupCall', 'joinEventRoom'),
+    ...spies('startCallSolo', 'onFriendCall', 'joinDmCall', 'joinGroupCall', 'joinVoiceChannel', 'joinEventRoom'),
     ...spies('acceptCall', 'declineIncoming'),
     leave: () => call.change({ view: 'home', callChat: null }),
   })
@@ -226,7 +226,7 @@ test('when the root fails, the window keeps its title bar', async () => {
 
 test('a ring shows only outside a call; the demand to update waits for the call’s end and stops the ring', async () => {
   await start()
-  act(() => calls.invites.set({ incomingCall: { roomId: 'r1', from: noor, kind: 'video' } }))
+  act(() => calls.invites.set({ ...NO_CALLS, incomingCall: { roomId: 'r1', from: noor, kind: 'video' } }))
   await press('answer')
   expect(calls.session.get().acceptCall).toHaveBeenCalledWith(true)
 
@@ -293,7 +293,8 @@ test('frames about others give the memoised hosts no new props', async () => {
 
 test('typing and presence of someone who is not on the screen draw nothing', async () => {
   await start()
-  act(() => main.push(CH.notify.activated, 'dm:ilvo'))
+  await act(async () => main.push(CH.notify.activated, 'dm:ilvo'))
+  await screen.findByRole('textbox')
   const drawsFor = async (userId: string) => {
     onDraw.mockClear()
     await receive(

@@ -66,6 +66,6 @@ function CallThread({ root: { self, bound, transfers } }: { root: Root }) {
   if (!self) return null
   const getFiles = transfers?.makeDmFiles
   if (friend)
-    return <DmThreadHost key={friend.userId} friend={friend} self={self} selfId={self.id} getFiles={getFiles} />
-  return group && GroupThreadHost && <GroupThreadHost key={group.id} group={group} selfId={self.id} />
+    return <DmThreadHost key={friend.userId} compact friend={friend} self={self} selfId={self.id} getFiles={getFiles} />
+  return group && <GroupThreadHost key={group.id} compact group={group} selfId={self.id} />
 }

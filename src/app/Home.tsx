@@ -3,9 +3,11 @@ import { useRecordsAt } from '../domains/navigation/index.ts'
 import { useStable } from '../ground/state/latest.ts'
 import { usePreloadWhenIdle } from '../ground/state/lazy-screen.tsx'
 import { ErrorBoundary } from '../ground/ui/panes/index.ts'
-import { DmThreadHost } from '../screens/chats/index.ts'
+import { MyCalendarPage } from '../screens/calendar/index.ts'
+import { DmThreadHost, GroupThreadHost } from '../screens/chats/index.ts'
 import { CommunityMainHost, CommunitySidebarHost } from '../screens/community/index.ts'
 import { CommunityRail, ConversationsRail, RailColumn } from '../screens/rail/index.ts'
+import { SettingsHost } from '../screens/settings/index.ts'
 import { railCallFor } from '../widgets/calls/index.ts'
 import { CallArea } from './CallArea.tsx'
 import { HomeShell } from './shell/Frame.tsx'
@@ -16,11 +18,18 @@ import type { Root } from './use-root.ts'
 export function Home({ root }: { root: Root }) {
   const { self, nav, selection, session } = root
   usePreloadWhenIdle(DmThreadHost)
+  usePreloadWhenIdle(GroupThreadHost)
+  usePreloadWhenIdle(SettingsHost)
+  usePreloadWhenIdle(CommunitySidebarHost)
+  usePreloadWhenIdle(CommunityMainHost)
   const communityRail = (
     <CommunityRail
       selectedCommunityId={selection.selectedCommunityId}
       onShowDmHome={nav.navFriends}
       onSelectDm={nav.navFriend}
+      onSelectCommunity={nav.navCommunity}
+      onNewCommunity={root.overlays.openCreateCommunity}
+      onJoinByCode={root.overlays.openJoinInvite}
     />
   )
   return (
@@ -72,7 +81,7 @@ function Rail({ root, self }: { root: Root; self: UserRecord }) {
   const { community, channel } = useRecordsAt(selection.nav)
   const clearPopInvites = useStable(() => root.setPopInvitesFor(null))
 
-  if (community && CommunitySidebarHost) {
+  if (community) {
     return (
       <CommunitySidebarHost
         community={community}
@@ -100,7 +109,7 @@ function Rail({ root, self }: { root: Root; self: UserRecord }) {
       selectedSecret={selection.selectedSecret}
       openActivity={root.openConvos.activity}
       onShowFriends={nav.navFriends}
-      onShowCalendar={nav.navMyCalendar}
+      onShowCalendar={MyCalendarPage ? nav.navMyCalendar : undefined}
       onSelectFriend={nav.navFriend}
       onSelectGroup={nav.navGroup}
       onSelectSecret={nav.navSecret}
@@ -113,7 +122,7 @@ function Rail({ root, self }: { root: Root; self: UserRecord }) {
 
 function MainPane({ root: { self, nav, selection, session, overlays, transfers } }: { root: Root }) {
   const { community, channel, group, dmFriend } = useRecordsAt(selection.nav)
-  if (self && community && CommunityMainHost) {
+  if (self && community) {
     return (
       <CommunityMainHost
         community={community}

@@ -3,6 +3,7 @@ import { useFriendsApi } from '../domains/friends/index.ts'
 import type { Navigations } from '../domains/navigation/index.ts'
 import { useConversationMute } from '../ground/chat/use-conversation-mute.ts'
 import { LazyIsland } from '../ground/ui/panes/index.ts'
+import { SecretContactRow } from '../screens/secret/index.ts'
 import {
   type OnCall,
   ProfileCard,
@@ -54,7 +55,6 @@ function Card({ target, selfId, nav, onCall, onReport, onClose }: CardProps) {
   const friend = useFriendsApi(({ friends }) => friends.find(({ userId }) => userId === target.userId))
   const { blockUser, removeFriend } = useFriendActions()
   const { muted, mute, unmute } = useConversationMute(target.userId)
-  if (!ProfileCard) return null
 
   const closing =
     <Args extends unknown[]>(then: (...args: Args) => unknown) =>
@@ -62,14 +62,19 @@ function Card({ target, selfId, nav, onCall, onReport, onClose }: CardProps) {
       onClose()
       then(...args)
     }
+  const dismiss = closing(() => target.onReturn?.())
+  const secretRow = (name: string) =>
+    SecretContactRow && <SecretContactRow userId={target.userId} name={name} onOpenChat={onClose} />
+
   return (
-    <LazyIsland onFail={onClose}>
+    <LazyIsland onFail={dismiss}>
       <ProfileCard
         userId={target.userId}
         fallback={target}
         selfId={selfId}
         muted={muted}
-        onClose={onClose}
+        secretRow={secretRow}
+        onClose={dismiss}
         onMessage={closing(() => nav.navFriend(target.userId))}
         onCall={onCall && closing((kind) => friend && onCall(friend, kind))}
         onMute={muted ? unmute : () => mute(Number.POSITIVE_INFINITY)}
@@ -83,7 +88,6 @@ function Card({ target, selfId, nav, onCall, onReport, onClose }: CardProps) {
 
 function Report({ target, onClose }: Pick<CardProps, 'target' | 'onClose'>) {
   const reportUser = useFriendsApi((api) => api.reportUser)
-  if (!ReportModal) return null
   const submit = (reason: string) => reportUser(target.userId, reason)
   return (
     <LazyIsland onFail={onClose}>

@@ -57,7 +57,7 @@ function Settings({ root, self }: { root: Root; self: UserRecord }) {
 }
 
 function WhatsNew({ root: { whatsNew } }: { root: Root }) {
-  if (!whatsNew.open || !WhatsNewModal) return null
+  if (!whatsNew.open) return null
   return (
     <LazyIsland onFail={whatsNew.close}>
       <WhatsNewModal

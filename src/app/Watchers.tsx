@@ -2,7 +2,7 @@
 import { useCommunitiesApi } from '../domains/communities/index.ts'
 import { useDmsApi } from '../domains/dms/index.ts'
 import { useGroupsApi } from '../domains/groups/index.ts'
-import { useActivityBumps, useDmReadSync } from '../domains/navigation/index.ts'
+import { useActivityBumps, useChannelReadSync, useDmReadSync, useGroupReadSync } from '../domains/navigation/index.ts'
 import { useBadge } from '../domains/notifications/index.ts'
 import type { ByKey } from '../ground/state/records.ts'
 import type { Root } from './use-root.ts'
@@ -10,18 +10,21 @@ import type { Root } from './use-root.ts'
 export const Watchers = ({ root }: { root: Root }) => (
   <>
     <ActivityBumps root={root} />
-    <DmReadSync root={root} />
+    <ReadSyncs root={root} />
     <TaskbarBadge />
   </>
 )
 
 function ActivityBumps({ root }: { root: Root }) {
-  useActivityBumps(root.openConvos.bump)
+  useActivityBumps(root.openConvos.bump, root.gateway.calls)
   return null
 }
 
-function DmReadSync({ root: { activeDmId, notifications, self } }: { root: Root }) {
-  useDmReadSync({ activeDmId, focused: notifications.focused, readReceiptsTrigger: self?.readReceipts })
+function ReadSyncs({ root: { activeDmId, activeGroupId, nav, selection, notifications, self } }: { root: Root }) {
+  const reader = { focused: notifications.focused, readReceiptsTrigger: self?.readReceipts }
+  useDmReadSync({ activeDmId, ...reader })
+  useGroupReadSync({ activeGroupId, ...reader })
+  useChannelReadSync({ inHome: nav.viewingChat, channel: selection.channelSelection, ...reader })
   return null
 }
 

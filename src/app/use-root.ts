@@ -1,7 +1,7 @@
 // Makes every service of the page, in the order in which they need each other. Whatever is selected here redraws the
 // whole root when it changes: select only what changes rarely, and leave the rest to the screens and `Watchers`.
 
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useAdvertisePresence, usePresence, usePresencePrefs } from '../domains/account/index.ts'
 import { useAvatarAccentSync, useChatAppearance, useTheme } from '../domains/appearance/index.ts'
 import { useAppBehavior } from '../domains/behavior/index.ts'
@@ -16,6 +16,7 @@ import {
 import { useAudioDebugToggle, useDiagnostics } from '../domains/diagnostics/index.ts'
 import { useMediaPrefs, useTransfers } from '../domains/media/index.ts'
 import {
+  resetPlaceMemory,
   useCallForeground,
   useConversationSelection,
   useNotificationNav,
@@ -42,7 +43,8 @@ export function useRoot() {
   const device = useDevice()
   const account = useAccount(device, services)
   const places = usePlaces(account)
-  const { notifications, activeDmId } = useAttention({ ...device, ...account, ...places })
+  const attention = useAttention({ ...device, ...account, ...places })
+  const { notifications } = attention
   const calls = useCalls({ ...device, ...account, ...places, notifications })
 
   services.current = {
@@ -54,7 +56,7 @@ export function useRoot() {
     selectCommunity: places.selection.selectCommunity,
     popInvites: places.setPopInvitesFor,
   }
-  return { ...device, ...account, ...places, ...calls, notifications, activeDmId }
+  return { ...device, ...account, ...places, ...calls, ...attention }
 }
 
 type Device = ReturnType<typeof useDevice>
@@ -109,7 +111,7 @@ function useAccount({ server, theme, presencePrefs, mediaPrefs }: Device, servic
 }
 
 /** The open place, the navigation and the app-wide dialogs. */
-function usePlaces({ self, call, gateway }: Account) {
+function usePlaces({ auth, self, call, gateway }: Account) {
   const { hideConvo, unhideConvo } = useSelected(gateway.conversations, pick('hideConvo', 'unhideConvo'))
   const openConvos = useOpenConversations({
     serverConversations: gateway.conversations,
@@ -118,6 +120,8 @@ function usePlaces({ self, call, gateway }: Account) {
   })
   const selection = useConversationSelection({ gateway, openConvos })
   const nav = useCallForeground(call.view, selection.nav)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each sign-in and sign-out begins without a history
+  useEffect(resetPlaceMemory, [auth.authEpoch])
   const activate = useNotificationNav(nav)
   const overlays = useAppOverlays({ selfId: self?.id ?? null, inCall: nav.inCall, navigate: activate })
   const [popInvitesFor, setPopInvitesFor] = useState<string | null>(null)
@@ -129,18 +133,18 @@ function usePlaces({ self, call, gateway }: Account) {
 function useAttention(root: Device & Account & Places) {
   const { call, presence, selection, nav, bound, activate } = root
   const callChatShown = call.callPanelVisible && call.callPanelTab === 'chat'
-  const { activeDmId } = activeConversation({ ...selection, viewingChat: nav.viewingChat, bound, callChatShown })
+  const active = activeConversation({ ...selection, viewingChat: nav.viewingChat, bound, callChatShown })
   const notifications = useNotifications({
     prefs: root.notifyPrefs.prefs,
     dnd: presence.manualStatus === 'busy',
     inCall: nav.inCall,
-    activeConversation: activeDmId,
+    activeConversation: active.activeDmId, // groups and channels report only what isn't on screen
     incomingCall: root.incomingCall,
     outboundRinging: nav.inCall && call.callingOut === true,
     activate,
   })
   useLayoutEffect(() => window.palvorin?.notifications.onActivated(activate), [activate])
-  return { notifications, activeDmId }
+  return { notifications, ...active }
 }
 
 function useCalls(root: Device & Account & Places & Pick<Services, 'notifications'>) {

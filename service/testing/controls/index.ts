@@ -1,6 +1,8 @@
 // What a test does to the service without a client: seeding it, steering it and reading its state.
 import type { Context } from '../../core/context.ts'
 import { accountControls } from './accounts.ts'
+import { botControls } from './bots.ts'
+import { channelControls, communityControls, roleControls } from './communities.ts'
 import { diagnosticsControls } from './diagnostics.ts'
 import { dmControls } from './dms.ts'
 import { friendControls } from './friends.ts'
@@ -30,6 +32,10 @@ export const createControls = (ctx: Context) =>
     ...friendControls(ctx),
     ...dmControls(ctx),
     ...groupControls(ctx),
+    ...communityControls(ctx),
+    ...roleControls(ctx),
+    ...channelControls(ctx),
+    ...botControls(ctx),
     ...updateControls(ctx),
     ...diagnosticsControls(ctx),
   })

@@ -1,15 +1,13 @@
 import { act, fireEvent, render, screen } from '@testing-library/react'
-import type { ComponentProps } from 'react'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { CH } from '../../../bridge/channels.ts'
 import { communityOf } from '../../../shared/communities/test-records.ts'
 import { PERM } from '../../../shared/permissions.ts'
 import { groupOf } from '../../domains/groups/test-groups.ts'
 import { isOnboarded, markOnboarded } from '../../ground/prefs/index.ts'
 import { ToastProvider } from '../../ground/ui/feedback/index.ts'
-import type { GlobalSearchPanel } from '../../screens/search/index.ts'
 import { playMain } from '../../test-bridge.ts'
-import { type ForwardMessageModal, ForwardProvider, useForwardMessage } from '../../widgets/forwarding/index.ts'
+import { ForwardProvider, useForwardMessage } from '../../widgets/forwarding/index.ts'
 import { attachment, friend, target } from '../../widgets/forwarding/test-forwards.ts'
 import { playDomains } from '../test-domains.tsx'
 import { AppOverlays } from './AppOverlays.tsx'
@@ -29,18 +27,6 @@ vi.mock('../../screens/community/dialogs.ts', () => ({
   JoinCommunityModal: ({ initialCode }: { initialCode?: string }) => (
     <input aria-label="Invite code" defaultValue={initialCode} />
   ),
-}))
-vi.mock('../../screens/chats/group-thread.ts', () => ({ GroupThreadHost: () => null }))
-vi.mock('../../screens/search/panel.ts', () => ({
-  GlobalSearchPanel: ({ onOpen }: ComponentProps<NonNullable<typeof GlobalSearchPanel>>) => (
-    <input type="button" value="A hit" onClick={() => onOpen('dm:kit', 'm7')} />
-  ),
-}))
-vi.mock('../../widgets/forwarding/dialog.ts', () => ({
-  ForwardMessageModal: ({ destinations, onConfirm }: ComponentProps<NonNullable<typeof ForwardMessageModal>>) =>
-    [...destinations, { ref: 'chan:x', kind: 'channel', id: 'x', name: 'left' } as const].map((to) => (
-      <input key={to.ref} type="button" value={`To ${to.name}`} onClick={() => onConfirm(to)} />
-    )),
 }))
 
 const channels = [{ id: 'c', name: 'general', kind: 'text' }] as const
@@ -69,7 +55,7 @@ const page = (id: string | null = 'me', inCall = false) => (
 )
 
 const button = (name: string) => screen.queryByRole('button', { name })
-const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
+const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
 
 const dialogsLoaded = () => act(vi.dynamicImportSettled)
 
@@ -107,7 +93,8 @@ test('nothing that one account opened is there for the next', async () => {
     forwarder?.open(target('private words'))
   })
   await dialogsLoaded()
-  expect(['Create group', 'A hit', 'To Kit'].map(button)).not.toContain(null)
+  expect(['Create group', 'Noor'].map((name) => screen.queryAllByRole('button', { name }).length)).toEqual([1, 2])
+  screen.getByRole('dialog', { name: 'Search all messages' })
   rerender(page('ada'))
   expect(screen.queryAllByRole('button')).toEqual([])
 })
@@ -148,37 +135,75 @@ test('search and forwarding are offered only where the server has them', () => {
   expect([overlays.searchOpen, forwarder]).toEqual([false, null])
 })
 
-test('a search hit is landed on before its conversation opens', () => {
+test('a search hit is landed on before its conversation opens', async () => {
+  const hits = [{ conv: 'dm:kit', messageId: 'm7', fromId: 'kit', body: 'A hit', ts: 1 }]
+  server.play({ search: { status: 'done', results: hits } })
   render(page())
   fireEvent.keyDown(window, { key: 'F', ctrlKey: true, shiftKey: true })
-  press('A hit')
+  await dialogsLoaded()
+  press(/A hit/)
   expect(played.landOnMessage).toHaveBeenCalledWith('kit', 'm7')
   expect(played.landOnMessage).toHaveBeenCalledBefore(navigate)
-  expect(button('A hit')).toBeNull()
+  expect(screen.queryByRole('dialog')).toBeNull()
 })
 
-test('a forward stays open over a vanished channel, and tells what it left behind', async () => {
+test('a forward tells what it left behind', async () => {
   render(page())
   act(() => forwarder?.open(target('look', attachment('a'))))
   await dialogsLoaded()
-  press('To left')
-  expect(document.body.textContent).toContain('that channel is no longer available')
-
-  press('To general')
+  press('general Yard')
   const forwardOf = { ref: 'dm:ilvo', messageId: 'm1' }
   expect(played.sendChannelMessage).toHaveBeenCalledExactlyOnceWith('y', 'c', 'look', { forwardOf })
   expect(document.body.textContent).toContain('Forwarded to general — 1 image not forwarded')
-  expect(button('To general')).toBeNull()
+  expect(screen.queryByRole('dialog')).toBeNull()
+})
+
+describe('a forward is called forwarded only once the server has it', () => {
+  const told = () => document.body.textContent
+
+  async function forwardTo(name: string | RegExp, authed: boolean) {
+    server = playDomains({ connection: { authed, features: { forwarding: true, chatSendNonce: true } } })
+    server.hear({ type: 'group-list', groups: [groupOf('g', ['Noor'], { name: 'Crew' })] })
+    server.hear({ type: 'friend-list', friends: [friend('Kit')], incoming: [], outgoing: [] })
+    render(page())
+    act(() => forwarder?.open(target('look')))
+    await dialogsLoaded()
+    press(name)
+    expect(told()).not.toContain('Forwarded to')
+    return server.takeSent().find((frame) => frame.type === 'dm-send')?.clientNonce
+  }
+
+  test('offline it waits', async () => {
+    const clientNonce = await forwardTo('Kit', false)
+    expect(told()).toContain('Your forward to Kit is waiting for the connection.')
+    server.hear({
+      type: 'dm',
+      message: { id: 'm2', fromUserId: 'me', toUserId: 'kit', body: 'look', ts: 2, clientNonce },
+    })
+    expect(told()).toContain('Forwarded to Kit')
+  })
+
+  test('a refusal is told with its reason', async () => {
+    const clientNonce = await forwardTo('Kit', true)
+    server.hear({ type: 'dm-rejected', toUserId: 'kit', clientNonce, reason: 'forward-unavailable' })
+    expect(told()).toMatch(/Not forwarded to Kit\. .*the original/)
+  })
+
+  test('a row that goes with its group has not arrived', async () => {
+    await forwardTo(/^Crew/, true)
+    server.hear({ type: 'group-removed', groupId: 'g' })
+    expect(told()).toContain('Not forwarded to Crew.')
+  })
 })
 
 test('a copy leaves a secret chat only while that is allowed, and names no source', async () => {
   render(page())
   act(() => forwarder?.open({ ...target('hush'), ref: 'sdm:noor', plainCopy: true }))
   await dialogsLoaded()
-  press('To Kit')
+  press('Kit')
   expect(document.body.textContent).toContain('Noor doesn’t allow forwarding')
 
   played.forwardOutAllowed.mockReturnValue(true)
-  press('To Kit')
+  press('Kit')
   expect(played.sendDm).toHaveBeenCalledExactlyOnceWith('kit', 'hush', undefined)
 })

@@ -55,7 +55,7 @@ function Welcome({ overlays, self }: { overlays: Overlays; self: UserRecord }) {
   const { dismissFirstRun, openSettings } = overlays
   const showPhoneApp = () => {
     dismissFirstRun()
-    openSettings?.({ tab: 'devices', id: 'mobile.download' })
+    openSettings({ tab: 'devices', id: 'mobile.download' })
   }
   return (
     <LazyIsland onFail={dismissFirstRun}>
@@ -63,7 +63,7 @@ function Welcome({ overlays, self }: { overlays: Overlays; self: UserRecord }) {
         self={self}
         onCreateCommunity={overlays.openCreateCommunity}
         onJoinInvite={overlays.openJoinInvite}
-        onGetPhoneApp={openSettings && showPhoneApp}
+        onGetPhoneApp={showPhoneApp}
         onClose={dismissFirstRun}
       />
     </LazyIsland>

@@ -1,29 +1,43 @@
-import { useEffect, useLayoutEffect } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useMediaClient } from '../../domains/media/index.ts'
 import { useConnectionApi } from '../../ground/gateway/connection-context.ts'
 import { lazyScreen } from '../../ground/state/lazy-screen.tsx'
 import { LazyIsland } from '../../ground/ui/panes/index.ts'
-import { ForwardMessageModal, useForwardTarget } from '../../widgets/forwarding/index.ts'
+import { useForwardTarget } from '../../widgets/forwarding/index.ts'
+import { ForwardVerdict, type PostedForward } from './ForwardVerdict.tsx'
 
 const OpenForward = lazyScreen(() => import('./OpenForward.tsx').then((m) => m.OpenForward))
 
-/** Tells the messages whether they can be forwarded, and draws the dialog while one is held. */
+/** Tells the messages whether they can be forwarded, draws the dialog while one is held, and follows what it posts. */
 export function ForwardOverlay({ selfId }: { selfId: string }) {
   const { target, closeForward, setSupported } = useForwardTarget()
   const features = useConnectionApi((api) => api.features)
   const media = useMediaClient()
-  const forwarding = features.forwarding === true && ForwardMessageModal !== null
+  const forwarding = features.forwarding === true
   const carries = features.forwardMedia === true && media !== null
 
   useEffect(() => setSupported({ forwarding, media: carries }), [forwarding, carries, setSupported])
   // Close at a sign-out: the next person must not see the previous person's message.
   useLayoutEffect(() => closeForward, [closeForward])
 
+  const [posts, setPosts] = useState<readonly (PostedForward & { serial: number })[]>([])
+  const serials = useRef(0)
+  const follow = (posted: PostedForward) => {
+    const serial = ++serials.current
+    setPosts((held) => [...held, { ...posted, serial }])
+  }
+  const forget = (posted: PostedForward) => setPosts((held) => held.filter((other) => other !== posted))
+
   return (
-    target && (
-      <LazyIsland onFail={closeForward}>
-        <OpenForward target={target} selfId={selfId} carries={carries} onClose={closeForward} />
-      </LazyIsland>
-    )
+    <>
+      {target && (
+        <LazyIsland onFail={closeForward}>
+          <OpenForward target={target} selfId={selfId} carries={carries} onPosted={follow} onClose={closeForward} />
+        </LazyIsland>
+      )}
+      {posts.map((posted) => (
+        <ForwardVerdict key={posted.serial} posted={posted} onTold={() => forget(posted)} />
+      ))}
+    </>
   )
 }

@@ -1,12 +1,13 @@
 import { useMemo } from 'react'
 import { isolate } from '../../../shared/bidi.ts'
-import { useCommunitiesApi } from '../../domains/communities/index.ts'
-import { useDmsApi } from '../../domains/dms/index.ts'
+import { CommunitiesContext, useCommunitiesApi } from '../../domains/communities/index.ts'
+import { DmsContext, useDmsApi } from '../../domains/dms/index.ts'
 import { useFriendsApi } from '../../domains/friends/index.ts'
-import { useGroupsApi } from '../../domains/groups/index.ts'
+import { GroupsContext, useGroupsApi } from '../../domains/groups/index.ts'
 import { useMediaClient } from '../../domains/media/index.ts'
 import { useSecretDmsApi } from '../../domains/secret/index.ts'
 import { useConnectionApi } from '../../ground/gateway/connection-context.ts'
+import { useDomain } from '../../ground/gateway/slice.ts'
 import { pick } from '../../ground/state/source.ts'
 import { useToast } from '../../ground/ui/feedback/index.ts'
 import {
@@ -19,16 +20,18 @@ import {
   useForwardSend,
 } from '../../widgets/forwarding/index.ts'
 import { droppedAttachmentsLabel } from '../../widgets/messages/index.ts'
+import type { PostedForward } from './ForwardVerdict.tsx'
 
 interface OpenForwardProps {
   target: ForwardTarget
   selfId: string
   carries: boolean
+  onPosted(posted: PostedForward): void
   onClose(): void
 }
 
-export function OpenForward({ target, selfId, carries, onClose }: OpenForwardProps) {
-  const toast = useToast()
+export function OpenForward({ target, selfId, carries, onPosted, onClose }: OpenForwardProps) {
+  const newestNonceAt = useNewestNonce()
   const destinations = useDestinations(selfId)
   const forward = useForwardSend({
     target,
@@ -36,17 +39,13 @@ export function OpenForward({ target, selfId, carries, onClose }: OpenForwardPro
     media: useMediaClient(),
     features: useConnectionApi((api) => api.features),
     post: usePost(target),
-    onSent({ name }, dropped) {
-      toast(
-        dropped > 0
-          ? `Forwarded to ${isolate(name)} — ${droppedAttachmentsLabel(dropped)}`
-          : `Forwarded to ${isolate(name)}`,
-      )
+    onSent(dest, dropped) {
+      const loss = dropped > 0 ? ` — ${droppedAttachmentsLabel(dropped)}` : ''
+      onPosted({ dest, nonce: newestNonceAt(dest), doneText: `Forwarded to ${isolate(dest.name)}${loss}` })
       onClose()
     },
   })
 
-  if (!ForwardMessageModal) return null
   return (
     <ForwardMessageModal
       target={target}
@@ -75,6 +74,21 @@ function useDestinations(selfId: string): ForwardDestination[] {
       }),
     [friends, groups, communities, selfId],
   )
+}
+
+/** Right after a send, the last waiting row of its conversation is that send's. */
+function useNewestNonce() {
+  const dms = useDomain(DmsContext)
+  const groups = useDomain(GroupsContext)
+  const communities = useDomain(CommunitiesContext)
+  return ({ kind, id }: ForwardDestination) => {
+    const rows = {
+      dm: dms.get().pendingDms,
+      group: groups.get().pendingGroupSends,
+      channel: communities.get().pendingChannelSends,
+    }
+    return rows[kind][id]?.at(-1)?.nonce
+  }
 }
 
 /** Posts through the destination's domain, or says in a toast why not. */

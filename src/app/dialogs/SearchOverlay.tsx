@@ -4,6 +4,7 @@ import { useDmsApi } from '../../domains/dms/index.ts'
 import { useGroupsApi } from '../../domains/groups/index.ts'
 import { type NotificationTag, parseNotificationTag } from '../../domains/notifications/index.ts'
 import { useConnectionApi } from '../../ground/gateway/connection-context.ts'
+import { useStable } from '../../ground/state/latest.ts'
 import { LazyIsland } from '../../ground/ui/panes/index.ts'
 import { GlobalSearchPanel } from '../../screens/search/index.ts'
 import type { Overlays } from './use-app-overlays.ts'
@@ -21,7 +22,7 @@ export function SearchOverlay({ overlays, selfId }: SearchProps) {
   const { searchOpen, openSearch } = overlays
 
   useEffect(() => {
-    if (!offered || !openSearch) return
+    if (!offered) return
     const openOnChord = (event: KeyboardEvent) => {
       if (!isSearchChord(event)) return
       event.preventDefault()
@@ -40,15 +41,14 @@ function OpenSearch({ overlays: { openFromTag, closeSearch }, selfId }: SearchPr
   const landOnChannelMessage = useCommunitiesApi((api) => api.landOnChannelMessage)
 
   // The thread is told where to land before it opens.
-  const openHit = (tag: NotificationTag, messageId: string) => {
+  const openHit = useStable((tag: NotificationTag, messageId: string) => {
     const place = parseNotificationTag(tag)
     if (place?.kind === 'dm') landOnMessage(place.userId, messageId)
     if (place?.kind === 'group') landOnGroupMessage(place.groupId, messageId)
     if (place?.kind === 'channel') landOnChannelMessage(place.channelId, messageId)
     openFromTag(tag)
-  }
+  })
 
-  if (!GlobalSearchPanel) return null
   return (
     <LazyIsland onFail={closeSearch}>
       <GlobalSearchPanel selfId={selfId} onClose={closeSearch} onOpen={openHit} />

@@ -5,10 +5,8 @@ import { isOnboarded, markOnboarded } from '../../ground/prefs/index.ts'
 import { useSameRecord, useStable } from '../../ground/state/latest.ts'
 import { useOnce } from '../../ground/state/store.ts'
 import { useToast } from '../../ground/ui/feedback/index.ts'
-import { GroupThreadHost } from '../../screens/chats/index.ts'
 import { AddBotModal, CreateCommunityModal, JoinCommunityModal } from '../../screens/community/index.ts'
-import { GlobalSearchPanel } from '../../screens/search/index.ts'
-import { SettingsPage, type SettingsTarget } from '../../screens/settings/index.ts'
+import type { SettingsTarget } from '../../screens/settings/index.ts'
 
 /** One slot for three dialogs, which replace each other. */
 type Picker = { mode: 'create'; seed?: string } | { mode: 'add'; groupId: string } | { mode: 'create-community' }
@@ -65,15 +63,13 @@ export function useAppOverlays({ selfId, inCall, navigate }: OverlayOptions) {
 const ifBuilt = <Opener>(screen: unknown, opener: Opener) => (screen ? opener : undefined)
 
 const operationsOver = (change: Change) => ({
-  openCreateGroup: ifBuilt(GroupThreadHost, () => change({ picker: { mode: 'create' } })),
-  openCreateGroupWith: ifBuilt(GroupThreadHost, (seed: string) => change({ picker: { mode: 'create', seed } })),
-  openAddToGroup: ifBuilt(GroupThreadHost, (groupId: string) => change({ picker: { mode: 'add', groupId } })),
+  openCreateGroup: () => change({ picker: { mode: 'create' } }),
+  openCreateGroupWith: (seed: string) => change({ picker: { mode: 'create', seed } }),
+  openAddToGroup: (groupId: string) => change({ picker: { mode: 'add', groupId } }),
   openCreateCommunity: ifBuilt(CreateCommunityModal, () => change({ picker: { mode: 'create-community' } })),
   openJoinInvite: ifBuilt(JoinCommunityModal, () => change({ joinInvite: {} })),
-  openSettings: ifBuilt(SettingsPage, (target?: SettingsTarget) =>
-    change({ settingsOpen: true, settingsTarget: target ?? null }),
-  ),
-  openSearch: ifBuilt(GlobalSearchPanel, () => change({ searchOpen: true })),
+  openSettings: (target?: SettingsTarget) => change({ settingsOpen: true, settingsTarget: target ?? null }),
+  openSearch: () => change({ searchOpen: true }),
   closePicker: () => change({ picker: null }),
   closeJoinInvite: () => change({ joinInvite: null }),
   closeAddBot: () => change({ addBot: null }),

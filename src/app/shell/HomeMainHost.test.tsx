@@ -2,19 +2,19 @@ import { render, screen } from '@testing-library/react'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { ADA } from '../../domains/dms/test-dms.ts'
 import { groupOf } from '../../domains/groups/test-groups.ts'
-import { DmThreadHost } from '../../screens/chats/index.ts'
+import { DmThreadHost, GroupThreadHost } from '../../screens/chats/index.ts'
 import { HomeMainHost } from './HomeMainHost.tsx'
 
 vi.mock('../../screens/calendar/index.ts', () => ({ MyCalendarPage: () => 'calendar' }))
 vi.mock('../../screens/friends/index.ts', () => ({ FriendsPage: () => 'friends' }))
-vi.mock('../../screens/chats/group-thread.ts', () => ({ GroupThreadHost: () => 'group' }))
+vi.mock('../../screens/chats/group/GroupThreadHost.tsx', () => ({ GroupThreadHost: () => 'group' }))
 vi.mock('../../screens/chats/secret-thread.ts', () => ({ SecretThreadHost: () => <input aria-label="Secret draft" /> }))
 
 const self = { id: 'me', username: 'Mirel#2070', displayName: 'Mirel' }
 const group = groupOf('g', [])
 const HOST = { self, onSelectFriend() {}, onClose() {} }
 
-beforeAll(DmThreadHost.preload, 60_000)
+beforeAll(() => Promise.all([DmThreadHost.preload(), GroupThreadHost.preload()]), 60_000)
 
 test.each([
   ['calendar', { myCalendarOpen: true, group, dmFriend: ADA }],

@@ -41,7 +41,7 @@ export const HomeMainHost = memo(function HomeMainHost(props: HomeMainHostProps)
       </LazyIsland>
     )
   }
-  if (self && group && GroupThreadHost) {
+  if (self && group) {
     return (
       <GroupThreadHost
         key={group.id}

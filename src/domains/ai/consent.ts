@@ -9,3 +9,6 @@ export const aiPrivacyEntries = (records: readonly AiPermissionRecord[] | null):
 /** Every change of a consent names the version it saw, so that it can't undo a newer decision. */
 export const aiPermissionVersion = (record?: AiPermissionRecord): number =>
   (record?.state === 'pending' ? record.requestedAt : record?.decidedAt) ?? -1
+
+export const pendingAiRequestFrom = (records: readonly AiPermissionRecord[] | null, friendId: string) =>
+  records?.find(({ fromUserId, state }) => fromUserId === friendId && state === 'pending')

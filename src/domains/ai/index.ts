@@ -1,5 +1,6 @@
 export * from './consent.ts'
 export * from './draft-outcomes.ts'
-export type { AiReachRow } from './own.ts'
+export type { AiDraftRecord, AiReachRow } from './own.ts'
 export * from './places.ts'
+export * from './request-texts.ts'
 export * from './sync.ts'

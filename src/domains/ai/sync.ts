@@ -31,6 +31,9 @@ export interface AiPermissionRecord {
   decidedAt?: number
   quiet?: boolean
   seePresence?: boolean
+  /** How many messages wait behind a pending request, and when they are deleted. */
+  held?: number
+  dropsAt?: number
 }
 
 export interface AiApi extends OwnAiApi {

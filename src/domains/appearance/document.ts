@@ -4,7 +4,7 @@ import { avatarGrad } from '../../ground/ui/identity/index.ts'
 import { applyTheme } from './theme.ts'
 
 /** The gap above a cluster of messages; "normal" leaves it to the overall density. */
-const DENSITY_GAP = { tight: '6px', normal: null, roomy: '22px' } as const
+const DENSITY_GAP = { tight: '6px', normal: undefined, roomy: '22px' } as const
 
 export function applyVar(name: string, value: string | null): void {
   const { style } = document.documentElement
@@ -19,14 +19,25 @@ function applyAttribute(name: string, value: string | false): void {
 
 export const applyDensity = (density: Density) => applyAttribute('data-density', density === 'compact' && density)
 
+/** What an element carries so that the messages inside it take this style. A default is left out. */
+export const chatStyleOf = (chat: ChatAppearance) => ({
+  attributes: {
+    'data-chat-layout': chat.layout === 'unified' ? undefined : chat.layout,
+    'data-chat-names': chat.coloredNames ? 'colored' : undefined,
+    'data-chat-align': chat.align === 'left' ? undefined : chat.align,
+  },
+  variables: {
+    '--chat-own-tint': chat.ownTint ?? undefined,
+    '--chat-peer-tint': chat.peerTint ?? undefined,
+    '--chat-mention-tint': chat.mentionTint ?? undefined,
+    '--msg-cluster-gap': DENSITY_GAP[chat.density],
+  },
+})
+
 export function applyChatAppearance(chat: ChatAppearance): void {
-  applyAttribute('data-chat-layout', chat.layout !== 'unified' && chat.layout)
-  applyAttribute('data-chat-names', chat.coloredNames && 'colored')
-  applyAttribute('data-chat-align', chat.align !== 'left' && chat.align)
-  applyVar('--chat-own-tint', chat.ownTint)
-  applyVar('--chat-peer-tint', chat.peerTint)
-  applyVar('--chat-mention-tint', chat.mentionTint)
-  applyVar('--msg-cluster-gap', DENSITY_GAP[chat.density])
+  const { attributes, variables } = chatStyleOf(chat)
+  for (const [name, value] of Object.entries(attributes)) applyAttribute(name, value ?? false)
+  for (const [name, value] of Object.entries(variables)) applyVar(name, value ?? null)
 }
 
 /** Before anything is drawn, so that the first frame is already in the person's colours. */

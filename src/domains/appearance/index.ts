@@ -1,4 +1,4 @@
-export { applyStoredAppearance } from './document.ts'
+export { applyStoredAppearance, chatStyleOf } from './document.ts'
 export { applyTheme } from './theme.ts'
 export { useAvatarAccentSync } from './use-avatar-accent-sync.ts'
 export { type ChatAppearanceApi, useChatAppearance } from './use-chat-appearance.ts'

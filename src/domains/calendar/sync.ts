@@ -21,9 +21,11 @@ export interface CalendarEvents {
   onEventFire?(kind: string, event: CalendarEvent): void
 }
 
-export type EventsApi = Record<never, never>
+export interface EventsApi {
+  requestCommunityEvents(communityId: string): void
+}
 
-const NONE = inertSlice<EventsApi>({})
+const NONE = inertSlice<EventsApi>({ requestCommunityEvents() {} })
 
 export const useEventSync = (_options: CalendarEvents): Slice<EventsApi> => NONE
 

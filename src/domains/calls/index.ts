@@ -1,5 +1,7 @@
+export * from './history.ts'
 export * from './invites.ts'
 export * from './people.ts'
+export * from './remote-hold.ts'
 export * from './session.ts'
 export * from './stage.ts'
 export * from './state.ts'

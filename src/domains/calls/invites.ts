@@ -1,5 +1,8 @@
 // Outgoing and incoming call invitations. Not built yet: no call ever rings.
+import type { CallEvent } from '../../../shared/frames/index.ts'
 import { domainContext, inertSlice, type Slice, selectorHook } from '../../ground/gateway/slice.ts'
+import { notBuilt } from '../../ground/state/later.ts'
+import type { ByKey } from '../../ground/state/records.ts'
 
 export type CallKind = 'voice' | 'video'
 
@@ -19,11 +22,38 @@ export interface CallEvents {
   onCallbackSent(toUserId: string): void
 }
 
-export interface CallsApi {
-  incomingCall: IncomingCall | null
+/** A running call between two friends. */
+export interface DmCallState {
+  roomId: string
+  participantIds: readonly string[]
 }
 
-const NONE = inertSlice<CallsApi>({ incomingCall: null })
+/** A friend asks to be called back. */
+export interface CallbackRequest {
+  fromUserId: string
+  at: number
+}
+
+export interface CallsApi {
+  incomingCall: IncomingCall | null
+  /** Both by friend. The events are oldest first. */
+  callEvents: ByKey<readonly CallEvent[]>
+  dmCalls: ByKey<DmCallState>
+  callbackRequests: readonly CallbackRequest[]
+  requestCallback(toUserId: string): void
+  dismissCallback(fromUserId: string): void
+}
+
+export const NO_CALLS: CallsApi = {
+  incomingCall: null,
+  callEvents: {},
+  dmCalls: {},
+  callbackRequests: [],
+  requestCallback: notBuilt,
+  dismissCallback: notBuilt,
+}
+
+const NONE = inertSlice(NO_CALLS)
 
 export const useCallInvites = (_options: Partial<CallEvents>): Slice<CallsApi> => NONE
 

@@ -1,4 +1,4 @@
-import type { UserRecord } from '../../../shared/frames/index.ts'
+import type { ChannelRecord, CommunityRecord, UserRecord } from '../../../shared/frames/index.ts'
 import type { ConnectionApi } from '../../ground/gateway/connection-context.ts'
 import type { Source } from '../../ground/state/source.ts'
 import type { ActiveEventCall } from '../calendar/index.ts'
@@ -61,6 +61,8 @@ export interface CallSession {
   onFriendCall(friend: { userId: string }, kind: CallKind): void
   joinDmCall(friend: { userId: string }, roomId: string): void
   joinGroupCall(groupId: string): void
+  /** Does nothing for a channel without a room. */
+  joinVoiceChannel(community: CommunityRecord, channel: ChannelRecord): void
   joinEventRoom(communityId: string, eventId: string, roomId: string): void
   acceptCall(withVideo: boolean): void
   declineIncoming(): void

@@ -22,7 +22,8 @@ export interface FriendActions {
   removeFriend(userId: string): void
   blockUser(userId: string): void
   unblockUser(userId: string): void
-  reportUser(userId: string, reason: string): void
+  /** Returns whether the report left at once; otherwise it waits in the outbox. */
+  reportUser(userId: string, reason: string): boolean
   requestProfile(userId: string, communityId?: string): void
   clearFriendError(): void
   updateProfile(displayName: string, discriminator?: string): void

@@ -34,3 +34,24 @@ export function forwardNothingLeftText(count: number, oneDayBlocked: number): st
     ? "This attachment can't be forwarded — it's no longer available."
     : "These attachments can't be forwarded — they're no longer available."
 }
+
+interface ForwardLoss {
+  attachments: number
+  /** Missing already, since the message was itself forwarded. */
+  priorDropped: number
+  carries: boolean
+}
+
+/** Says before a forward what won't go along. */
+export function forwardImagesNote({ attachments, priorDropped, carries }: ForwardLoss): string | null {
+  const lost = priorDropped + (carries ? 0 : attachments)
+  if (lost === 0) return null
+  if (!carries) {
+    return lost === 1
+      ? "The attachment won't be forwarded — only the text."
+      : `The ${lost} attachments won't be forwarded — only the text.`
+  }
+  return lost === 1
+    ? 'One attachment was already missing from this message and stays missing.'
+    : `${lost} attachments were already missing from this message and stay missing.`
+}

@@ -3,6 +3,7 @@ import type { ConnectionApi } from '../../ground/gateway/connection-context.ts'
 import type { Source } from '../../ground/state/source.ts'
 import type { MediaClient } from './client.ts'
 import type { DirectApi, FilesApi, MediaSyncApi } from './sync.ts'
+import type { TransferView } from './transfer-view.ts'
 
 interface TransferOptions {
   gateway: {
@@ -18,7 +19,20 @@ interface TransferOptions {
 }
 
 /** The controls for sending files to one person, and for their transfers. */
-export type DmFiles = Record<never, never>
+export interface DmFiles {
+  /** Oldest first; the same list until one of them changes. */
+  transfers: readonly TransferView[]
+  canAttach: boolean
+  /** The ids of the transfers that this machine runs, and of those whose file it keeps. */
+  participants: ReadonlySet<string>
+  held: ReadonlySet<string>
+  onAttach(files: readonly File[]): void
+  onAccept(transferId: string): void
+  onDecline(transferId: string): void
+  onSave(transferId: string): void
+  onCancel(transferId: string): void
+  onReveal(transferId: string): void
+}
 
 export interface Transfers {
   mediaClient: MediaClient

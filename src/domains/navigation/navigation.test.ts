@@ -1,15 +1,24 @@
 import { act, renderHook } from '@testing-library/react'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { communityOf } from '../../../shared/communities/test-records.ts'
 import { playDomains } from '../../app/test-domains.tsx'
 import { messageAt } from '../../ground/chat/test-messages.ts'
+import { SK } from '../../ground/prefs/index.ts'
+import { backState, goBack } from '../../ground/ui/overlay/index.ts'
+import { calendarFocus } from '../calendar/index.ts'
 import { ADA, testDms } from '../dms/test-dms.ts'
+import { recordThreadPosition, registerThreadPosition } from './thread-places.ts'
 import { useCallForeground } from './use-call-foreground.ts'
 import { useConversationSelection, useRecordsAt } from './use-conversation-selection.ts'
-import { useDmReadSync } from './use-dm-read-sync.ts'
+import { resetPlaceMemory } from './use-nav-history.ts'
 import { useNotificationNav } from './use-notification-nav.ts'
 import { useOpenConversations } from './use-open-conversations.ts'
+import { useChannelReadSync, useDmReadSync, useGroupReadSync } from './use-read-sync.ts'
 
-beforeEach(() => localStorage.clear())
+beforeEach(() => {
+  localStorage.clear()
+  resetPlaceMemory()
+})
 
 const AT_HOME = { friends: [ADA], inCall: false, focused: true }
 
@@ -20,12 +29,16 @@ function navigation() {
     domains: gateway,
     wrapper,
     play,
+    hear,
+    takeSent,
   } = playDomains({ friends: { friends: [ADA] } }, { sources: { dms: dms.api } })
   const { result, rerender } = renderHook(
     ({ inCall, focused }) => {
       const selection = useConversationSelection({ gateway, openConvos: useOpenConversations() })
       const call = useCallForeground(inCall ? 'call' : 'home', selection.nav)
       useDmReadSync({ activeDmId: call.viewingChat ? selection.selectedFriend : null, focused })
+      useGroupReadSync({ activeGroupId: selection.selectedGroupId, focused })
+      useChannelReadSync({ inHome: call.viewingChat, channel: selection.channelSelection, focused })
       return { ...selection, ...useRecordsAt(selection.nav), ...call, activate: useNotificationNav(call) }
     },
     { initialProps: AT_HOME, wrapper },
@@ -36,7 +49,16 @@ function navigation() {
     rerender({ ...AT_HOME, ...changes })
   }
   const reads = () => dms.takeSent().filter(({ type }) => type === 'dm-read')
-  return { dms, result, change, reads, receive: (ts: number) => act(() => dms.receive(messageAt(ts))) }
+  return {
+    dms,
+    gateway,
+    hear,
+    takeSent,
+    result,
+    change,
+    reads,
+    receive: (ts: number) => act(() => dms.receive(messageAt(ts))),
+  }
 }
 
 test('opening a conversation reads it, and remembers how much was unread', () => {
@@ -81,4 +103,118 @@ test('going elsewhere minimises a call; the next one opens in front unless it as
   act(() => navFriend('ada'))
   expect(result.current).toMatchObject({ viewingChat: true, selectedFriend: 'ada', navFriend })
   expect(nextCallShows()).toBe(true)
+})
+
+test('a conversation keeps its badge until something of it is there to read', () => {
+  const { dms, result } = navigation()
+  act(() =>
+    dms.handle({ type: 'conversation-list', conversations: [{ kind: 'dm', id: 'ada', unread: 2, lastActivityTs: 2 }] }),
+  )
+  act(() => result.current.navFriend('ada'))
+  expect(dms.get().unread.ada).toBe(2)
+  act(() => dms.page([1, 2], { hasMore: false }))
+  expect(dms.get().unread.ada).toBe(0)
+})
+
+test('a group is reported read once the window has the focus again, and closing it leaves it', () => {
+  const { result, change, hear, takeSent } = navigation()
+  hear({ type: 'group-list', groups: [{ id: 'g', name: 'Crew', ownerId: 'me', members: [] }] })
+  act(() => result.current.navGroup('g'))
+  expect(takeSent()).toMatchObject([{ type: 'group-history-req', groupId: 'g' }])
+  change({ focused: false })
+  hear({ type: 'group-message', message: messageAt(4, { groupId: 'g' }) })
+  expect(takeSent()).toEqual([])
+  change({})
+  expect(takeSent()).toEqual([{ type: 'group-read', groupId: 'g', upToTs: 4 }])
+  act(() => result.current.closeConvo('g'))
+  expect(result.current.nav.place.kind).toBe('friends')
+})
+
+const VOICE = { id: 'talk', kind: 'voice', position: 0 } as const
+const yard = (...textChannels: string[]) =>
+  communityOf('yard', { channels: [VOICE, ...textChannels.map((id) => ({ id }))] })
+
+test('a community opens once it is listed, at its last channel, and reports that read', () => {
+  localStorage.setItem(SK.communities, JSON.stringify({ lastChannel: { yard: 'news', left: 'old' } }))
+  const { result, hear, takeSent } = navigation()
+  act(() => result.current.navCommunity('yard'))
+  hear({ type: 'community-list', communities: [yard('general', 'news')] })
+  expect(result.current.selectedChannelId).toBe('news')
+  expect(takeSent().map(({ type }) => type)).toEqual(['channel-history-req', 'community-roster-req'])
+  expect(localStorage.getItem(SK.communities)).toBe('{"lastChannel":{"yard":"news"}}')
+
+  hear({ type: 'channel-message', message: messageAt(4, { communityId: 'yard', channelId: 'news' }) })
+  expect(takeSent()).toEqual([{ type: 'channel-read', communityId: 'yard', channelId: 'news', upToTs: 4 }])
+})
+
+test('a deleted channel gives way to the first text channel, then to its community, then to the friends page', () => {
+  const { result, hear } = navigation()
+  hear({ type: 'community-list', communities: [yard('general', 'news')] })
+  act(() => result.current.navChannel('yard', 'news'))
+  hear({ type: 'community-upsert', community: yard('general') })
+  expect(result.current.selectedChannelId).toBe('general')
+  hear({ type: 'community-upsert', community: yard() })
+  expect(result.current.nav.place).toEqual({ kind: 'community', communityId: 'yard' })
+  hear({ type: 'community-removed', communityId: 'yard' })
+  expect([result.current.nav.place.kind, backState().label]).toEqual(['friends', undefined])
+})
+
+test('a time notice opens the calendar on its request; requests of unknown communities go when the list arrives', () => {
+  const { result, hear } = navigation()
+  act(() => result.current.activate('mytime:left:2026-01-01'))
+  expect(calendarFocus.get()).toEqual({ left: { myTime: true } })
+  hear({ type: 'community-list', communities: [yard()] })
+  act(() => result.current.activate('time:yard:r1'))
+  expect([result.current.calendarOpen, calendarFocus.get()]).toEqual([true, { yard: { requestId: 'r1' } }])
+})
+
+/** Goes back for as long as it can, and returns the button's labels on the way. */
+function labelsBack(): string[] {
+  const { label } = backState()
+  if (!label) return []
+  act(() => goBack())
+  return [label, ...labelsBack()]
+}
+
+test('Back retraces the places that still exist, and the call while it runs', () => {
+  const { result, change, hear } = navigation()
+  hear({ type: 'community-list', communities: [yard('general', 'news')] })
+  for (const tag of ['dm:ada', 'dm:ada', 'channel:yard:news', 'channel:yard:general']) {
+    act(() => result.current.activate(tag))
+  }
+  change({ inCall: true })
+  act(() => result.current.navMyCalendar())
+  hear({ type: 'community-upsert', community: yard('general') })
+  expect(labelsBack()).toEqual(['the call', '#general', 'Ada', 'Friends'].map((place) => `Back to ${place}`))
+})
+
+test('a call that starts minimised, or has ended, is no place', () => {
+  const { result, change } = navigation()
+  result.current.startCallMinimizedRef.current = true
+  change({ inCall: true })
+  expect(backState().enabled).toBe(false)
+  act(() => result.current.foregroundCall())
+  act(() => result.current.navFriend('ada'))
+  change({})
+  change({ inCall: true })
+  expect(labelsBack()).toEqual(['Back to Ada', 'Back to Friends'])
+})
+
+test('Back undoes a jump within the thread, while that thread can restore it', () => {
+  const { result } = navigation()
+  const restore = vi.fn()
+  act(() => result.current.navFriend('ada'))
+  recordThreadPosition('dm:ada', 'm7', -12)
+  recordThreadPosition('group:in-the-call', 'm9')
+  expect(backState().label).toBe('Back to Friends')
+  const unregister = registerThreadPosition('dm:ada', restore)
+  expect(labelsBack()).toEqual(['Back to where you were with Ada', 'Back to Friends'])
+  expect(restore.mock.calls).toEqual([['m7', -12]])
+  unregister()
+})
+
+test('Back remembers 50 places', () => {
+  const { result } = navigation()
+  for (let move = 0; move < 60; move++) act(() => result.current.activate(move % 2 ? 'sdm:ada' : 'dm:ada'))
+  expect(labelsBack()).toHaveLength(50)
 })

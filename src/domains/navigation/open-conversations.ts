@@ -34,18 +34,18 @@ export const opened = (rail: RailState, id: string): RailState =>
 export const bumped = (rail: RailState, id: string, ts: number): RailState =>
   ts > Math.max(rail.activity[id] ?? 0, rail.closedAt[id] ?? 0) ? openAt(rail, id, ts) : rail
 
-export function closed(rail: RailState, id: string, now: number): RailState {
+export function closed(rail: RailState, id: string): RailState {
   const lastActivity = rail.activity[id]
   if (lastActivity === undefined) return rail
-  // The server's clock may be ahead of ours, and the last message must not reopen the conversation.
-  const threshold = Math.max(now, lastActivity, rail.closedAt[id] ?? 0)
+  // Not the time of day: with our clock ahead of the server's, new messages would leave the conversation closed.
+  const threshold = Math.max(lastActivity, rail.closedAt[id] ?? 0)
   return { activity: without(rail.activity, id), closedAt: withKey(rail.closedAt, id, threshold) }
 }
 
 /** The server decides which conversations are open. */
-export function mergeServerRail(rail: RailState, listed: readonly ListedConversation[], now: number): RailState {
+export function mergeServerRail(rail: RailState, listed: readonly ListedConversation[]): RailState {
   const listedIds = new Set(listed.map(({ id }) => id))
   const unlisted = Object.keys(rail.activity).filter((id) => !listedIds.has(id))
-  const remaining = unlisted.reduce((state, id) => closed(state, id, now), rail)
+  const remaining = unlisted.reduce((state, id) => closed(state, id), rail)
   return listed.reduce((state, { id, lastActivityTs }) => openAt(state, id, lastActivityTs), remaining)
 }

@@ -1,3 +1,4 @@
+import { isolate } from '../../../shared/bidi.ts'
 import type { FriendRecord } from '../../../shared/frames/index.ts'
 import { unreachable } from '../../../shared/unreachable.ts'
 import { derived, type Source } from '../../ground/state/source.ts'
@@ -12,7 +13,26 @@ export type Place =
   | { kind: 'community' | 'calendar'; communityId: string }
   | { kind: 'my-calendar' }
 
+/** Where Back can lead: also the call, while it is in front. */
+export type NavPlace = Place | { kind: 'call' }
+
 export const FRIENDS_PLACE: Place = { kind: 'friends' }
+export const CALL_PLACE: NavPlace = { kind: 'call' }
+
+const idsOf = (place: NavPlace) => [
+  place.kind,
+  'id' in place && place.id,
+  'communityId' in place && place.communityId,
+  'channelId' in place && place.channelId,
+]
+
+export const samePlace = (a: NavPlace, b: NavPlace): boolean => idsOf(a).every((id, at) => id === idsOf(b)[at])
+
+/** The reference of the place's thread, if it has one. */
+export function placeRef(place: NavPlace): string | null {
+  if (place.kind === 'channel') return `chan:${place.channelId}`
+  return 'id' in place ? `${place.kind}:${place.id}` : null
+}
 
 /** The records that places name. */
 export interface World extends Pick<GroupsApi, 'groups'>, Pick<CommunitiesApi, 'communities'> {
@@ -43,7 +63,7 @@ export function recordsAt(place: Place, { friends, groups, communities }: World)
   }
 }
 
-export function placeExists(place: Place, world: World): boolean {
+export function placeAlive(place: Place, world: World): boolean {
   const { dmFriend, group, community, channel } = recordsAt(place, world)
   switch (place.kind) {
     case 'friends':
@@ -59,6 +79,32 @@ export function placeExists(place: Place, world: World): boolean {
     case 'community':
     case 'calendar':
       return community !== null
+    default:
+      return unreachable(place)
+  }
+}
+
+/** Completes "Back to …". */
+export function placeLabel(place: NavPlace, world: World): string {
+  if (place.kind === 'call') return 'the call'
+  const { dmFriend, group, community, channel } = recordsAt(place, world)
+  switch (place.kind) {
+    case 'friends':
+      return 'Friends'
+    case 'my-calendar':
+      return 'My calendar'
+    case 'dm':
+      return dmFriend ? isolate(dmFriend.displayName) : 'a conversation'
+    case 'sdm':
+      return dmFriend ? `the secret chat with ${isolate(dmFriend.displayName)}` : 'a conversation'
+    case 'group':
+      return isolate(group?.name.trim() || 'a group')
+    case 'channel':
+      return channel ? `#${isolate(channel.name)}` : 'a channel'
+    case 'calendar':
+      return community ? `${isolate(community.name)} calendar` : 'the calendar'
+    case 'community':
+      return isolate(community?.name ?? 'a community')
     default:
       return unreachable(place)
   }

@@ -1,4 +1,5 @@
 // Where people were reading: kept for opening a thread again, and for Back.
+import { notifyBackChanged } from '../../ground/ui/overlay/index.ts'
 
 /** The main pane, and the compact thread of a call. */
 export type ScrollSlot = 'home' | 'call'
@@ -51,8 +52,10 @@ const positionListeners = new Set<PositionListener>()
 /** Returns the function that removes this registration, but not a newer one for the same conversation. */
 export function registerThreadPosition(ref: string, restore: RestorePosition): () => void {
   threadPositions.set(ref, restore)
+  notifyBackChanged()
   return () => {
     if (threadPositions.get(ref) === restore) threadPositions.delete(ref)
+    notifyBackChanged()
   }
 }
 

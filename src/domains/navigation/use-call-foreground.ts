@@ -1,7 +1,10 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { unreachable } from '../../../shared/unreachable.ts'
 import { useLatest, useSameRecord, useStable } from '../../ground/state/latest.ts'
-import { installBackInputs } from '../../ground/ui/overlay/index.ts'
+import { CALL_PLACE, type NavPlace, type Place } from './places.ts'
+import { rememberThreadScroll } from './thread-places.ts'
 import type { SelectionNav } from './use-conversation-selection.ts'
+import { useNavHistory } from './use-nav-history.ts'
 
 export type CallForeground = ReturnType<typeof useCallForeground>
 
@@ -19,12 +22,24 @@ export function useCallForeground(view: 'home' | 'call', nav: SelectionNav) {
     setCallMinimized(inCall && startCallMinimizedRef.current)
     startCallMinimizedRef.current = false
   }, [inCall])
-  useEffect(() => installBackInputs(window), [])
+  useEffect(() => {
+    if (!inCall) rememberThreadScroll('call', null)
+  }, [inCall])
 
   const stepOutOfCall = useStable(() => {
     if (inCall) setCallMinimized(true)
   })
+  const foregroundCall = useStable(() => setCallMinimized(false))
   const showingCall = inCall && !callMinimized
+
+  function go(place: NavPlace) {
+    if (place.kind === 'call') return foregroundCall()
+    stepOutOfCall()
+    select(place, nav)
+  }
+  // A call that starts minimised counts as in front for one draw, and must not become a place by that.
+  const place = showingCall && !startCallMinimizedRef.current ? CALL_PLACE : nav.place
+  useNavHistory({ place, world: nav.world, inCall, go })
 
   return useSameRecord({
     callMinimized,
@@ -35,7 +50,7 @@ export function useCallForeground(view: 'home' | 'call', nav: SelectionNav) {
     startCallMinimizedRef,
     inCallRef: useLatest(inCall),
     stepOutOfCall,
-    foregroundCall: useStable(() => setCallMinimized(false)),
+    foregroundCall,
     navFriends: useAfter(stepOutOfCall, nav.showFriends),
     navFriend: useAfter(stepOutOfCall, nav.selectFriend),
     navSecret: useAfter(stepOutOfCall, nav.selectSecret),
@@ -45,6 +60,29 @@ export function useCallForeground(view: 'home' | 'call', nav: SelectionNav) {
     navCalendar: useAfter(stepOutOfCall, nav.selectCalendar),
     navMyCalendar: useAfter(stepOutOfCall, nav.selectMyCalendar),
   })
+}
+
+function select(place: Place, nav: SelectionNav) {
+  switch (place.kind) {
+    case 'friends':
+      return nav.showFriends()
+    case 'dm':
+      return nav.selectFriend(place.id)
+    case 'sdm':
+      return nav.selectSecret(place.id)
+    case 'group':
+      return nav.selectGroup(place.id)
+    case 'channel':
+      return nav.selectChannel(place.communityId, place.channelId)
+    case 'calendar':
+      return nav.selectCalendar(place.communityId)
+    case 'community':
+      return nav.selectCommunity(place.communityId)
+    case 'my-calendar':
+      return nav.selectMyCalendar()
+    default:
+      return unreachable(place)
+  }
 }
 
 function useAfter<Ids extends string[]>(first: () => void, select: (...ids: Ids) => void) {

@@ -1,5 +1,6 @@
 import { unreachable } from '../../../shared/unreachable.ts'
 import { useStable } from '../../ground/state/latest.ts'
+import { focusCalendarMyTime, focusCalendarRequest } from '../calendar/index.ts'
 import { requestFriendsPending } from '../friends/index.ts'
 import { parseNotificationTag } from '../notifications/index.ts'
 import type { Navigations } from './use-call-foreground.ts'
@@ -28,7 +29,10 @@ function follow(tag: string, nav: TagNavigations) {
     case 'event':
       return nav.navCommunity(target.communityId)
     case 'time':
+      focusCalendarRequest(target.communityId, target.requestId)
+      return nav.navCalendar(target.communityId)
     case 'mytime':
+      focusCalendarMyTime(target.communityId)
       return nav.navCalendar(target.communityId)
     default:
       return unreachable(target)

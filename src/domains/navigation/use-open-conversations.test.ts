@@ -26,22 +26,25 @@ test('the server hears only of an opening or a closing that changes something', 
   expect(told.onHide.mock.calls).toEqual([['ada']])
 })
 
-test('a closed conversation returns only for newer activity, even when the server’s clock is ahead', () => {
-  const { result } = renderHook(() => useOpenConversations())
-  const ahead = Date.now() + 60_000
-  act(() => result.current.bump('ada', ahead))
-  act(() => result.current.close('ada'))
-  act(() => result.current.bump('ada', ahead))
-  expect(result.current.activity.get()).toEqual({})
-  act(() => result.current.bump('ada', ahead + 1))
-  expect(result.current.activity.get()).toEqual({ ada: ahead + 1 })
-})
+test.each([60_000, -60_000])(
+  'a closed conversation returns only for newer activity, with the server’s clock %i ms off',
+  (skew) => {
+    const { result } = renderHook(() => useOpenConversations())
+    const lastTs = Date.now() + skew
+    act(() => result.current.bump('ada', lastTs))
+    act(() => result.current.close('ada'))
+    act(() => result.current.bump('ada', lastTs))
+    expect(result.current.activity.get()).toEqual({})
+    act(() => result.current.bump('ada', lastTs + 1))
+    expect(result.current.activity.get()).toEqual({ ada: lastTs + 1 })
+  },
+)
 
 test('the server’s list decides what is open, and old messages don’t undo that', () => {
   localStorage.setItem(SK.openConversations, JSON.stringify({ activity: { ada: 9, bea: 5 }, closedAt: { cy: 50 } }))
   const serverConversations = constant({ conversationList: ['ada', 'cy'].map((id) => ({ id, lastActivityTs: 7 })) })
   const { result } = renderHook(() => useOpenConversations({ serverConversations }))
-  act(() => result.current.bump('bea', 6))
+  act(() => result.current.bump('bea', 5))
   act(() => result.current.bump('cy', 8))
   expect(result.current.activity.get()).toEqual({ ada: 9, cy: 8 })
 })

@@ -38,7 +38,7 @@ export function useOpenConversations(options: OpenConversationsOptions = {}): Op
   useLayoutEffect(() => {
     if (!serverConversations) return
     return watch(serverConversations, ({ conversationList }) => {
-      if (conversationList) store.set(mergeServerRail(store.get(), conversationList, Date.now()))
+      if (conversationList) store.set(mergeServerRail(store.get(), conversationList))
     })
   }, [store, serverConversations])
 
@@ -52,6 +52,6 @@ export function useOpenConversations(options: OpenConversationsOptions = {}): Op
     activity: useOnce(() => derived([store], () => store.get().activity)),
     open: useStable((id: string) => change(opened(store.get(), id), () => onUnhide?.(id))),
     bump: useStable((id: string, ts: number) => store.set(bumped(store.get(), id, ts))),
-    close: useStable((id: string) => change(closed(store.get(), id, Date.now()), () => onHide?.(id))),
+    close: useStable((id: string) => change(closed(store.get(), id), () => onHide?.(id))),
   })
 }

@@ -31,7 +31,10 @@ export interface SecretDmController {
 }
 
 export interface SecretThread {
-  peerId: string
+  /** The friend's user id. */
+  id: string
+  lastActivityTs: number
+  unread: number
 }
 
 export interface SecretDmsApi {

@@ -1,3 +1,3 @@
 export { loginErrorMessage, signupFailureText } from './texts.ts'
 export { type Auth, useAuth } from './use-auth.ts'
-export { type ServerApi, useServerConfig } from './use-server-config.ts'
+export { addressAfterReset, problemWhileSignedIn, type ServerApi, useServerConfig } from './use-server-config.ts'

@@ -1,5 +1,5 @@
 import { useEffect, useMemo } from 'react'
-import { httpBase, httpOriginOf, SIGNALING_URL } from '../../../shared/server.ts'
+import { httpBase, httpOriginOf, isOfficialServer, SIGNALING_URL } from '../../../shared/server.ts'
 import { loadPrefs, savePrefs, setMediaServer, validateServerUrl } from '../../ground/prefs/index.ts'
 import { useStable } from '../../ground/state/latest.ts'
 import { createStore, useOnce, useStore } from '../../ground/state/store.ts'
@@ -30,6 +30,17 @@ async function addressWhenNoneSaved(onRefused: (problem: string) => void): Promi
   const problem = validateServerUrl(override)
   if (problem) onRefused(problem)
   return problem ? SIGNALING_URL : override.trim()
+}
+
+/** Where `onReset` leads. */
+export const addressAfterReset = (): Promise<string> => addressWhenNoneSaved(() => {})
+
+const SIGN_OUT_FIRST =
+  'Sign out first to use a server that is not an official Palvorin address: this login would be sent to it.'
+
+/** Why someone who is signed in may not switch to that address, or `null`. */
+export function problemWhileSignedIn(target: string, { value, defaultUrl }: ServerApi): string | null {
+  return ['', value, defaultUrl].includes(target) || isOfficialServer(target) ? null : SIGN_OUT_FIRST
 }
 
 function clearPartialTransfers(): void {

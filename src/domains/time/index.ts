@@ -1,2 +1,5 @@
+export * from './clocks.ts'
 export * from './notices.ts'
+export { useCalendarWaiting } from './reads.ts'
 export * from './sync.ts'
+export * from './work-today.ts'

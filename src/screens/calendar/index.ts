@@ -1,1 +1,2 @@
+export * from './community-calendar.ts'
 export * from './my-calendar.ts'

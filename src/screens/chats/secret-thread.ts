@@ -1,4 +1,5 @@
 import { laterScreen } from '../../ground/state/later.ts'
 import type { DmThreadHostProps } from './dm/DmThreadHost.tsx'
 
-export const SecretThreadHost = laterScreen<Omit<DmThreadHostProps, 'secret' | 'getFiles' | 'onAddPeople'>>()
+export const SecretThreadHost =
+  laterScreen<Omit<DmThreadHostProps, 'secret' | 'compact' | 'getFiles' | 'onAddPeople'>>()

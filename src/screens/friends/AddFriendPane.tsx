@@ -6,14 +6,9 @@ import type { SyntheticEvent } from 'react'
 import { HANDLE_SHAPE_PROBLEM } from '../../domains/friends/index.ts'
 import { Button, classNames, Field, IconButton, useCopyFeedback } from '../../ground/ui/controls/index.ts'
 import { Handle } from '../../ground/ui/identity/index.ts'
-import { QrCode } from '../../ground/ui/panes/index.ts'
+import { FriendQr } from '../../widgets/people/index.ts'
 import styles from './AddFriendPane.module.css'
 import type { Adding } from './use-add-friend.ts'
-
-const FRIEND_LINK_PREFIX = 'palvorin://friend/'
-const QR_SIZE_PX = 148
-
-const friendLinkOf = (handle: string): string => FRIEND_LINK_PREFIX + encodeURIComponent(handle.trim())
 
 export function AddFriendPane({ ownHandle, adding }: { ownHandle?: string; adding: Adding }) {
   const submit = (event: SyntheticEvent) => {
@@ -76,13 +71,3 @@ function OwnHandle({ handle, qrShown, onToggleQr }: { handle: string; qrShown: b
     </div>
   )
 }
-
-const FriendQr = ({ handle, who }: { handle: string; who: string }) => (
-  <figure className={styles.code}>
-    <QrCode value={friendLinkOf(handle)} size={QR_SIZE_PX} ariaLabel={`QR code to add ${handle}`} />
-    <figcaption>
-      <b>Scan to add {who} as a friend</b>
-      <p className="plain-note">With a phone's camera, or in the Palvorin app under Friends › Add a friend › Scan.</p>
-    </figcaption>
-  </figure>
-)

@@ -7,7 +7,6 @@ import {
   MuteMenuItem,
   type OnCall,
   ReachMenuItems,
-  ReportModal,
   useFriendActions,
   useProfileViewer,
 } from '../../widgets/people/index.ts'
@@ -26,11 +25,9 @@ export function FriendContextMenu({ friend, onCall, ...popover }: FriendContextM
       <ReachMenuItems friend={friend} onCall={onCall} />
       <MuteMenuItem convoId={friend.userId} />
       <MenuSeparator />
-      {ReportModal && (
-        <MenuItem icon={Flag} onSelect={() => openReport(friend)}>
-          Report
-        </MenuItem>
-      )}
+      <MenuItem icon={Flag} onSelect={() => openReport(friend)}>
+        Report
+      </MenuItem>
       <MenuItem icon={Ban} danger onSelect={() => blockUser(friend)}>
         Block
       </MenuItem>

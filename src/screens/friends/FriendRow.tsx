@@ -31,17 +31,20 @@ export const FriendRow = memo(function FriendRow(props: FriendRowProps) {
   const atButton = usePopover('menu')
 
   return (
-    <li className={styles.friend}>
+    <li
+      className={styles.friend}
+      onContextMenu={(event) => {
+        atButton.close()
+        atPointer.open(event)
+      }}
+    >
+      {/* The buttons stand beside the row, not in it: screen readers read a button as one piece. */}
+      <FriendAvatar friend={friend} presenceLive={presenceLive} />
       <RowButton
         className={classNames(presenceLive && !isPresent(friend.status) && 'dim')}
         selected={selected}
         onSelect={() => onSelectFriend(friend.userId)}
-        onContextMenu={(event) => {
-          atButton.close()
-          atPointer.open(event)
-        }}
       >
-        <FriendAvatar friend={friend} presenceLive={presenceLive} />
         <span className="lines">
           <span className="line">
             <span className="name cut" title={friend.username}>
@@ -52,7 +55,6 @@ export const FriendRow = memo(function FriendRow(props: FriendRowProps) {
           {subLabel && <span className="sub cut">{subLabel}</span>}
         </span>
       </RowButton>
-      {/* Beside the row, not in it: screen readers read a button as one piece. */}
       <span className={styles.tools}>
         {onCall && <IconButton icon={Phone} label={`Call ${name}`} onClick={() => onCall(friend, 'voice')} />}
         <IconButton icon={Ellipsis} title="More" label={`Actions for ${name}`} {...atButton.trigger} />

@@ -6,8 +6,13 @@ import Inbox from 'lucide-react/icons/inbox'
 import X from 'lucide-react/icons/x'
 import type { ReactNode } from 'react'
 import type { FriendRecord } from '../../../shared/frames/index.ts'
-import { cancelFriendRequestConfirm, FRIEND_REQUEST_WAITING, useFriendsApi } from '../../domains/friends/index.ts'
-import { useLatest } from '../../ground/state/latest.ts'
+import {
+  cancelFriendRequestConfirm,
+  FRIEND_REQUEST_WAITING,
+  FriendsContext,
+  useFriendsApi,
+} from '../../domains/friends/index.ts'
+import { useDomain } from '../../ground/gateway/slice.ts'
 import { pick } from '../../ground/state/source.ts'
 import { Button, classNames, IconButton } from '../../ground/ui/controls/index.ts'
 import { useConfirm } from '../../ground/ui/feedback/index.ts'
@@ -20,12 +25,12 @@ export function PendingPanel() {
     pick('incoming', 'outgoing', 'respondFriend', 'removeFriend'),
   )
   const confirm = useConfirm()
-  const sent = useLatest(outgoing)
+  const lists = useDomain(FriendsContext)
 
   async function cancel({ userId, displayName }: FriendRecord) {
     if (!(await confirm(cancelFriendRequestConfirm(displayName)))) return
     // If they accepted while the dialog was open, the same call would end the new friendship.
-    if (sent.current.some((request) => request.userId === userId)) removeFriend(userId)
+    if (lists.get().outgoing.some((request) => request.userId === userId)) removeFriend(userId)
   }
 
   if (incoming.length + outgoing.length === 0) return <EmptyPanel icon={Inbox}>No pending requests.</EmptyPanel>

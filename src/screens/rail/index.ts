@@ -1,3 +1,5 @@
 export { ConversationsRail } from './ConversationsRail.tsx'
 export { CommunityRail } from './frame/CommunityRail.tsx'
+export { useHoldColumnCall } from './frame/column.ts'
 export { RailColumn } from './frame/RailColumn.tsx'
+export { useChatCycle } from './use-chat-cycle.ts'

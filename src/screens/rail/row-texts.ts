@@ -1,41 +1,56 @@
-import { shortDate, startOfDay } from '../../../shared/days.ts'
-import type { ChatMessage, ConversationSummary } from '../../../shared/frames/index.ts'
+import type { ChatMessage, ConversationSummary, GroupRecord } from '../../../shared/frames/index.ts'
 import { previewKindOf, previewLine } from '../../ground/chat/previews.ts'
 
 type LastMessage = ConversationSummary['lastMessage']
 
-const DAYS_KNOWN_BY_NAME = 6
-
+/** What is known of a conversation's newest message. */
 export interface PreviewSources {
-  messages: readonly ChatMessage[]
+  messages: readonly ChatMessage[] | undefined
   /** False after a jump into old history, where the loaded messages end in the past. */
   reachesNewest: boolean
-  /** The last message as the server listed it when the connection began. */
-  snapshot: LastMessage
+  reachesOldest: boolean
+  /** The newest time held at the last reconnect, until a history page has landed. */
+  staleUpTo: number | undefined
+  /** The conversation as the server last listed it. */
+  listed: Pick<ConversationSummary, 'lastActivityTs' | 'lastMessage'> | undefined
   unread: number
   selfId: string
 }
 
-const asLastMessage = ({ fromUserId, body, attachments = [] }: ChatMessage): LastMessage => ({
-  fromUserId,
-  body,
-  kind: previewKindOf(body, attachments.length > 0),
-})
+function lastMessageOf({
+  messages,
+  reachesNewest,
+  reachesOldest,
+  staleUpTo,
+  listed,
+  unread,
+}: PreviewSources): LastMessage {
+  const snapshot = listed?.lastMessage
+  if (!reachesNewest) return snapshot
 
-export function dmRowPreview({ messages, reachesNewest, snapshot, unread, selfId }: PreviewSources): string {
-  const newest = reachesNewest ? messages.at(-1) : undefined
-  const last = newest ? asLastMessage(newest) : snapshot
-  if (last) return previewLine(last.body, last.kind, last.fromUserId === selfId ? 'You' : undefined)
+  const newest = messages?.at(-1)
+  // With the whole thread at hand, the snapshot could only bring back words that were deleted since.
+  if (!newest) return reachesOldest && unread === 0 ? undefined : snapshot
+  const changedWhileAway = newest.ts === staleUpTo && newest.ts !== listed?.lastActivityTs
+  if (snapshot && changedWhileAway) return snapshot
+
+  const { fromUserId, body, attachments = [] } = newest
+  return { fromUserId, body, kind: previewKindOf(body, attachments.length > 0, newest.kind === 'call') }
+}
+
+export function dmRowPreview(sources: PreviewSources): string {
+  const { unread } = sources
+  const last = lastMessageOf(sources)
+  if (last) return previewLine(last.body, last.kind, last.fromUserId === sources.selfId ? 'You' : undefined)
   if (unread === 0) return ''
   return unread === 1 ? '1 new message' : `${unread} new messages`
 }
 
-/** The time for today, the weekday for the past week, else the date. */
-export function railTimeLabel(ts: number, now = Date.now()): string {
-  const today = new Date(startOfDay(now))
-  const time = new Date(ts)
-  if (time >= today) return time.toTimeString().slice(0, 'hh:mm'.length)
-
-  const weekAgo = new Date(today.getFullYear(), today.getMonth(), today.getDate() - DAYS_KNOWN_BY_NAME)
-  return time >= weekAgo ? time.toLocaleDateString(undefined, { weekday: 'short' }) : shortDate(ts)
+export function groupRowPreview(group: GroupRecord, sources: PreviewSources, blockedIds: readonly string[]): string {
+  const last = lastMessageOf(sources)
+  if (!last) return group.members.length === 1 ? '1 member' : `${group.members.length} members`
+  if (blockedIds.includes(last.fromUserId)) return 'Blocked message'
+  const member = group.members.find(({ userId }) => userId === last.fromUserId)
+  const author = last.fromUserId === sources.selfId ? 'You' : (member?.displayName ?? 'Someone')
+  return previewLine(last.body, last.kind, author)
 }

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { remoteControlActive } from '../../domains/calls/index.ts'
 import { useStable } from '../../ground/state/latest.ts'
 import { closeAllPopovers, isComposing } from '../../ground/ui/overlay/index.ts'
 
@@ -19,7 +20,8 @@ function cycleTarget<Target>(targets: readonly Target[], current: number, direct
 export function useChatCycle<Target>(targets: readonly Target[], current: number, select: (target: Target) => void) {
   const onKeyDown = useStable((event: KeyboardEvent) => {
     const direction = chatCycleDirection(event)
-    if (!direction || isComposing(event) || document.querySelector('[aria-modal="true"]')) return
+    if (!direction || isComposing(event) || remoteControlActive()) return
+    if (document.querySelector('[aria-modal="true"]')) return
     event.preventDefault()
     event.stopPropagation()
 

@@ -1,2 +1,3 @@
+export * from './contact.ts'
 export * from './notices.ts'
 export * from './signed-out.ts'

@@ -14,14 +14,14 @@ import { useServerConfig } from '../../domains/session/index.ts'
 import { registerStatusEditor } from '../../widgets/people/index.ts'
 import type { SettingsPageProps, SettingsTarget } from './page.ts'
 import { SettingsHost } from './SettingsHost.tsx'
-import { useWhatsNew } from './whats-new.ts'
+import { useWhatsNew } from './whats-new/use-whats-new.ts'
 
 const SELF = { id: 'me', username: 'Mirel#2070', displayName: 'Mirel' }
 const SERVER = 'wss://chat.example'
 
 // The page is a mock; the domains and the preferences are the real ones.
 let page: SettingsPageProps
-vi.mock('./page.ts', () => ({
+vi.mock('./SettingsPage.tsx', () => ({
   SettingsPage(props: SettingsPageProps) {
     page = props
     return null

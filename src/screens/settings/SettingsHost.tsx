@@ -11,7 +11,8 @@ import { useConnectionApi } from '../../ground/gateway/connection-context.ts'
 import { pick } from '../../ground/state/source.ts'
 import { openStatusEditor } from '../../widgets/people/index.ts'
 import { type RootSettings, type SettingsDomains, settingsModels } from './models.ts'
-import { SettingsPage, type SettingsTarget } from './page.ts'
+import type { SettingsTarget } from './page.ts'
+import { SettingsPage } from './SettingsPage.tsx'
 
 export interface SettingsHostProps extends RootSettings {
   overlays: { settingsTarget: SettingsTarget | null; closeSettings(): void }
@@ -41,7 +42,6 @@ export function SettingsHost({ overlays: { settingsTarget, closeSettings }, ...r
     openStatusEditor()
   }
 
-  if (!SettingsPage) return null
   return (
     <SettingsPage
       {...settingsModels(root, domains, editStatus)}

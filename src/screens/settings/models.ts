@@ -18,7 +18,7 @@ import type { NotificationPrefsApi } from '../../domains/notifications/index.ts'
 import type { SecretApi } from '../../domains/secret/index.ts'
 import type { ServerApi } from '../../domains/session/index.ts'
 import { aiModel, aiPrivacyModel } from './ai-models.ts'
-import type { WhatsNewApi } from './whats-new.ts'
+import type { WhatsNewApi } from './whats-new/use-whats-new.ts'
 
 /** What the root holds. */
 export interface RootSettings {

@@ -1,4 +1,3 @@
-import { laterScreen } from '../../ground/state/later.ts'
 import type { SettingsModels } from './models.ts'
 
 export type SettingsTab =
@@ -23,10 +22,17 @@ export interface SettingsTarget {
 }
 
 export interface SettingsPageProps extends SettingsModels {
-  /** Both are read once, when the page mounts. */
+  /** All three are read once, when the page mounts. */
   initialTab?: SettingsTab
   initialJump?: string
+  initialQuery?: string
   onClose(): void
 }
 
-export const SettingsPage = laterScreen<SettingsPageProps>()
+/** Every pane is given all of this, and picks what it needs. */
+export interface PaneProps extends SettingsModels {
+  /** A search hides the pane: it keeps its state, and stops whatever is live on it. */
+  suspended: boolean
+  /** A link to another pane, from which Back returns. */
+  onOpenPane(tab: SettingsTab): void
+}

@@ -1,10 +1,10 @@
 import { ContentEditable } from '@lexical/react/LexicalContentEditable'
 import { LexicalErrorBoundary } from '@lexical/react/LexicalErrorBoundary'
-import { HistoryPlugin } from '@lexical/react/LexicalHistoryPlugin'
 import { PlainTextPlugin } from '@lexical/react/LexicalPlainTextPlugin'
 import { memo } from 'react'
 import { CutLine } from '../../ground/ui/identity/index.ts'
 import styles from './MessageComposer.module.css'
+import { UndoHistory } from './UndoHistory.tsx'
 import './editable.css'
 
 interface EditableProps {
@@ -41,7 +41,7 @@ export const Editable = memo(function Editable({ placeholder, invalid, described
           </div>
         }
       />
-      <HistoryPlugin />
+      <UndoHistory />
     </div>
   )
 })

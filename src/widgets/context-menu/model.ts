@@ -1,4 +1,5 @@
 import type { ContextMenuRequest, EditVerb } from '../../../bridge/records.ts'
+import { type HistoryStep, type OwnHistory, ownHistoryAt } from '../../ground/ui/controls/index.ts'
 
 /** The main process's report may come late; a page event older than this belongs to a different click. */
 const CURSOR_FRESH_MS = 1000
@@ -20,10 +21,12 @@ export interface SaveTarget {
 
 export interface MenuModel extends ContextMenuRequest {
   saveTarget: SaveTarget | null
+  ownHistory?: OwnHistory
 }
 
 export type MenuAction =
   | { kind: 'edit'; verb: EditVerb }
+  | { kind: 'ownHistory'; history: OwnHistory; step: HistoryStep }
   | { kind: 'replaceWord'; word: string }
   | { kind: 'copyImage' }
   | { kind: 'saveImage'; target: SaveTarget }
@@ -43,7 +46,9 @@ const hasRows = ({ isEditable, isImage, selectionText }: ContextMenuRequest) =>
 export function menuModelOf(request: ContextMenuRequest, cursor: Cursor | null, now: number): MenuModel | null {
   if (!hasRows(request)) return null
   if (!cursor || now - cursor.at >= CURSOR_FRESH_MS) return { ...request, saveTarget: null }
-  return { ...request, x: cursor.x, y: cursor.y, saveTarget: request.isImage ? saveTargetOf(cursor.element) : null }
+  const { x, y, element } = cursor
+  const saveTarget = request.isImage ? saveTargetOf(element) : null
+  return { ...request, x, y, saveTarget, ownHistory: ownHistoryAt(element) }
 }
 
 export function menuLabel({ isImage, isEditable }: MenuModel): string {

@@ -11,6 +11,8 @@ export async function perform(action: MenuAction, { ctx, media }: Bridge, toast:
   switch (action.kind) {
     case 'edit':
       return ctx.edit(action.verb)
+    case 'ownHistory':
+      return action.history.take(action.step)
     case 'replaceWord':
       return ctx.replaceMisspelling(action.word)
     case 'copyImage':

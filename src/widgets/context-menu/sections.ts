@@ -11,6 +11,7 @@ import SpellCheck from 'lucide-react/icons/spell-check'
 import TextSelect from 'lucide-react/icons/square-dashed-text'
 import Undo from 'lucide-react/icons/undo-2'
 import type { EditVerb } from '../../../bridge/records.ts'
+import type { HistoryStep } from '../../ground/ui/controls/index.ts'
 import type { MenuAction, MenuModel } from './model.ts'
 import { searchLabel } from './web-search.ts'
 
@@ -41,6 +42,11 @@ const editRow = (verb: EditVerb, allowed: boolean): Row => ({
   unavailable: !allowed,
 })
 
+function historyRow(step: HistoryStep, allowed: boolean, { ownHistory: history }: MenuModel): Row {
+  if (!history) return editRow(step, allowed)
+  return { ...editRow(step, history.can(step)), action: { kind: 'ownHistory', history, step } }
+}
+
 function spellingRows({ misspelledWord, suggestions }: MenuModel): Row[] {
   if (!misspelledWord) return []
   return suggestions.slice(0, MAX_SUGGESTIONS).map((word) => ({
@@ -52,7 +58,7 @@ function spellingRows({ misspelledWord, suggestions }: MenuModel): Row[] {
 }
 
 const editingSections = (model: MenuModel): Row[][] => [
-  [editRow('undo', model.canUndo), editRow('redo', model.canRedo)],
+  [historyRow('undo', model.canUndo, model), historyRow('redo', model.canRedo, model)],
   [editRow('cut', model.canCut), editRow('copy', model.canCopy), editRow('paste', model.canPaste)],
   [editRow('selectAll', model.canSelectAll)],
 ]

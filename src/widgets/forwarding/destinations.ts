@@ -37,3 +37,8 @@ export const buildForwardDestinations = ({ friends, groups, communities, selfId 
     })),
   ),
 ]
+
+export function forwardDestinationMatches({ name, subtitle = '' }: ForwardDestination, query: string): boolean {
+  const wanted = query.trim().toLowerCase()
+  return name.toLowerCase().includes(wanted) || subtitle.toLowerCase().includes(wanted)
+}

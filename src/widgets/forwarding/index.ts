@@ -1,7 +1,7 @@
 import { lazyScreen } from '../../ground/state/lazy-screen.tsx'
 
 export { buildForwardDestinations, conversationRefFor } from './destinations.ts'
-export { ForwardMessageModal } from './dialog.ts'
+export { ForwardMessageModal } from './ForwardMessageModal.tsx'
 export { ForwardProvider, useForwardMessage, useForwardTarget } from './ForwardProvider.tsx'
 export { forwardOutRefusal } from './forward-out.ts'
 export type { ForwardDestination, ForwardExtras, ForwardTarget } from './types.ts'

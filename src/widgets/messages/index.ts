@@ -1,4 +1,3 @@
-export { MenuConfirm } from './actions/MenuConfirm.tsx'
 export { authorLabel, needsBotMark } from './authors.ts'
 export { LinkMenuProvider } from './content/LinkMenuProvider.tsx'
 export { MessageContent } from './content/MessageContent.tsx'

@@ -8,19 +8,17 @@ import type { FriendRecord } from '../../../shared/frames/index.ts'
 import type { CallKind } from '../../domains/calls/index.ts'
 import { useConversationMute } from '../../ground/chat/use-conversation-mute.ts'
 import { MenuItem } from '../../ground/ui/overlay/index.ts'
-import { useOpenProfile } from './profile-viewer.ts'
+import { useProfileViewer } from './profile-viewer.ts'
 
 export type OnCall = (friend: FriendRecord, kind: CallKind) => void
 
 export function ReachMenuItems({ friend, onCall }: { friend: FriendRecord; onCall?: OnCall }) {
-  const openProfile = useOpenProfile()
+  const { openProfile } = useProfileViewer()
   return (
     <>
-      {openProfile && (
-        <MenuItem icon={User} onSelect={() => openProfile(friend)}>
-          View profile
-        </MenuItem>
-      )}
+      <MenuItem icon={User} onSelect={() => openProfile(friend)}>
+        View profile
+      </MenuItem>
       {onCall && (
         <>
           <MenuItem icon={Phone} onSelect={() => onCall(friend, 'voice')}>

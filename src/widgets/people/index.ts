@@ -3,14 +3,16 @@ import { lazyScreen } from '../../ground/state/lazy-screen.tsx'
 export { AccountBar } from './account/AccountBar.tsx'
 export { BotChip } from './BotChip.tsx'
 export { FriendAvatar } from './FriendAvatar.tsx'
+export { FriendQr } from './FriendQr.tsx'
 export { MuteMenuItem, type OnCall, ReachMenuItems } from './MenuItems.tsx'
+export { CommunityMemberList } from './members/CommunityMemberList.tsx'
+export { ProfileCardView } from './profile/ProfileCardView.tsx'
 export {
   ProfileCard,
   type ProfileTarget,
   type ProfileViewer,
   ProfileViewerProvider,
   ReportModal,
-  useOpenProfile,
   useProfileViewer,
 } from './profile-viewer.ts'
 export { rosterSubLabel, useRosterSubLabel } from './roster-label.ts'

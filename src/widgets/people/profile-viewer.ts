@@ -1,11 +1,17 @@
 // Every screen opens a person's card through one context, so that none of them holds the card itself.
 import { createContext, useContext } from 'react'
 import type { FriendRecord } from '../../../shared/frames/index.ts'
-import type { CallKind } from '../../domains/calls/index.ts'
-import { laterScreen } from '../../ground/state/later.ts'
+import { lazyScreen } from '../../ground/state/lazy-screen.tsx'
 
 /** A person as far as the screen that opens the card knows them. */
-export type ProfileTarget = Pick<FriendRecord, 'userId' | 'displayName'> & Partial<FriendRecord>
+export interface ProfileTarget extends Partial<FriendRecord> {
+  userId: string
+  displayName: string
+  /** Set only by a member list: the community whose work data the card may show. */
+  communityId?: string
+  /** Runs when the card is dismissed, but not when one of its actions closes it. */
+  onReturn?(): void
+}
 
 export interface ProfileViewer {
   openProfile(target: ProfileTarget): void
@@ -19,25 +25,5 @@ export const ProfileViewerProvider = ProfileViewerContext.Provider
 
 export const useProfileViewer = (): ProfileViewer => useContext(ProfileViewerContext)
 
-export const ProfileCard = laterScreen<{
-  userId: string
-  /** Shown until the profile has arrived. */
-  fallback: ProfileTarget
-  selfId: string | null
-  muted: boolean
-  onClose(): void
-  onMessage(): void
-  onCall?(kind: CallKind): void
-  onMute(): void
-  onBlock(): void
-  onReport(): void
-  onUnfriend(): void
-}>()
-
-export const ReportModal = laterScreen<{ displayName: string; onSubmit(reason: string): void; onClose(): void }>()
-
-/** `openProfile`, or none while there is no card to open. */
-export function useOpenProfile(): ProfileViewer['openProfile'] | undefined {
-  const { openProfile } = useProfileViewer()
-  return ProfileCard ? openProfile : undefined
-}
+export const ProfileCard = lazyScreen(() => import('./profile/ProfileCard.tsx').then((m) => m.ProfileCard))
+export const ReportModal = lazyScreen(() => import('./ReportModal.tsx').then((m) => m.ReportModal))

@@ -1,3 +1,5 @@
+export { AwaitingHistory } from './AwaitingHistory.tsx'
+export { useAiDraftBanner } from './ai-drafts.ts'
 export { useSelectionSnap } from './copy/selection-snap.ts'
 export { MuteButton } from './header/MuteButton.tsx'
 export { HeaderSeparator, ThreadHeader, ThreadHeaderTools, type ThreadPins } from './header/ThreadHeader.tsx'
@@ -6,5 +8,12 @@ export { newMessagesLabel } from './scroll/use-new-messages-below.ts'
 export type { ScrollReport } from './scroll/use-thread-position.ts'
 export { ThreadPill } from './ThreadPills.tsx'
 export { DayDivider, ThreadShell, TypingRow } from './ThreadShell.tsx'
-export { DISCARD_FAILED_SEND, pendingClusterItem, seenByMembers, unresolvedAuthor } from './thread-items.ts'
+export {
+  DISCARD_FAILED_SEND,
+  pendingClusterItem,
+  seenByMembers,
+  typingLabel,
+  unresolvedAuthor,
+} from './thread-items.ts'
+export { blockedRowProps, type ThreadRow, usePendingBubbles, useThreadRows } from './thread-rows.ts'
 export { type ThreadScaffold, useThreadScaffold } from './use-thread-scaffold.ts'

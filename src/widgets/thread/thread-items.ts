@@ -1,4 +1,5 @@
 // Small rules and texts that several kinds of thread share.
+import { isolate } from '../../../shared/bidi.ts'
 import type { ChatMessage } from '../../../shared/frames/index.ts'
 import { type ClusterItem, messageClusterItem } from '../../ground/chat/clusters.ts'
 import type { ByKey } from '../../ground/state/records.ts'
@@ -33,3 +34,9 @@ export const pendingClusterItem = (pending: PendingBubble): ClusterItem => ({
   ...messageClusterItem(pending.m),
   breaksCluster: pendingRowStatus(pending) === 'failed',
 })
+
+export function typingLabel(names: readonly string[]): string {
+  if (names.length === 0) return ''
+  if (names.length > 2) return 'Several people are typing…'
+  return `${names.map(isolate).join(' and ')} ${names.length === 1 ? 'is' : 'are'} typing…`
+}

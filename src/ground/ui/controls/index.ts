@@ -5,6 +5,7 @@ export { COPIED_FLASH_MS, type CopyText, useCopyFeedback, writeClipboard } from 
 export { Field } from './Field.tsx'
 export { IconButton } from './IconButton.tsx'
 export { Mark } from './Mark.tsx'
+export { type HistoryStep, type OwnHistory, ownHistoryAt, registerOwnHistory } from './own-history.ts'
 export { hasCommandModifier, nextRadioIndex } from './radio-keys.ts'
 export { Segmented, type SegmentedOption } from './Segmented.tsx'
 export { StatusLine } from './StatusLine.tsx'

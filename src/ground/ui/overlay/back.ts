@@ -1,5 +1,6 @@
-import { useLayoutEffect, useSyncExternalStore } from 'react'
+import { useLayoutEffect } from 'react'
 import { useLatest } from '../../state/latest.ts'
+import { useSelected } from '../../state/source.ts'
 import { createStore } from '../../state/store.ts'
 import { type BackLayer, type BackRank, createBackStack } from './back-stack.ts'
 
@@ -94,7 +95,5 @@ export function backState(): BackState {
   return place ? { enabled: true, label: `Back to ${place}` } : { enabled: false }
 }
 
-export function useBackState(): BackState {
-  useSyncExternalStore(subscribeBack, backVersion)
-  return backState()
-}
+/** Redraws only when the state changes, not with every version. */
+export const useBackState = (): BackState => useSelected(version, backState)

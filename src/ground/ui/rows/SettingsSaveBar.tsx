@@ -30,6 +30,8 @@ interface SaveBarProps {
   danger?: { describedBy?: string }
   /** Why saving isn't possible right now. */
   blocked?: string
+  /** The save was sent, and the server hasn't confirmed it yet. */
+  saving?: boolean
   saved?: boolean
   sticky?: boolean
   saveLabel?: string
@@ -41,7 +43,7 @@ interface SaveBarProps {
 type BarProps = SaveBarProps & { focus: ReturnType<typeof useSaveBarFocus> }
 
 export function SettingsSaveBar({ sticky = true, ...props }: SaveBarProps) {
-  const { changes, interrupt, message, saved } = props
+  const { changes, interrupt, message, saving, saved } = props
   const dirty = changes.length > 0
   const focus = useSaveBarFocus({ dirty, held: dirty && !!interrupt, warning: message?.tone === 'warn' })
 
@@ -49,6 +51,11 @@ export function SettingsSaveBar({ sticky = true, ...props }: SaveBarProps) {
     <>
       {dirty && interrupt && <HeldBar {...props} interrupt={interrupt} sticky={sticky} focus={focus} />}
       {dirty && !interrupt && <EditingBar {...props} sticky={sticky} focus={focus} />}
+      {!dirty && saving && (
+        <p className="saved waiting" aria-hidden>
+          Saving…
+        </p>
+      )}
       {!dirty && saved && (
         <p className="saved" aria-hidden>
           <Check className="icon s" />
@@ -62,7 +69,8 @@ export function SettingsSaveBar({ sticky = true, ...props }: SaveBarProps) {
   )
 }
 
-function spokenStatus({ changes, saved, interrupt, message, blocked }: SaveBarProps): string {
+function spokenStatus({ changes, saving, saved, interrupt, message, blocked }: SaveBarProps): string {
+  if (changes.length === 0 && saving) return 'Saving…'
   if (changes.length === 0) return saved ? 'Saved' : ''
   return interrupt?.spoken ?? [message?.spoken, blocked].filter(Boolean).join(' ')
 }

@@ -1,121 +1,57 @@
 import ArrowUp from 'lucide-react/icons/arrow-up'
-import { Fragment, useMemo } from 'react'
+import { useMemo } from 'react'
 import { isolate } from '../../../../shared/bidi.ts'
-import type { SendExtra, UserRecord } from '../../../../shared/frames/index.ts'
-import { accountDraftKey } from '../../../domains/drafts/index.ts'
-import type { Messages } from '../../../ground/chat/history.ts'
-import type { PendingList } from '../../../ground/chat/pending.ts'
-import { useSameRecord, useStable } from '../../../ground/state/latest.ts'
-import { useMidnightRefresh } from '../../../ground/state/midnight.ts'
+import { MAX_TEXT_LEN } from '../../../../shared/limits.ts'
+import { accountDraftKey, secretDraftKey } from '../../../domains/drafts/index.ts'
+import { copyMessageOf } from '../../../domains/markup/index.ts'
+import { useMediaClient } from '../../../domains/media/index.ts'
+import { useToast } from '../../../ground/ui/feedback/index.ts'
 import { Avatar, resolveAvatarGrad } from '../../../ground/ui/identity/index.ts'
 import { EmptyState } from '../../../ground/ui/panes/index.ts'
+import { pendingBubbles } from '../../../widgets/messages/index.ts'
 import {
-  MessageBubble,
-  type MessageSender,
-  pendingBubbles,
-  pendingRowProps,
-  type RowActions,
-  usePendingActions,
-  WAITING_FOR_CONNECTION,
-} from '../../../widgets/messages/index.ts'
-import {
-  DayDivider,
+  AwaitingHistory,
   newMessagesLabel,
-  ThreadHeaderTools,
-  type ThreadHistory,
   ThreadPill,
-  type ThreadScaffold,
   ThreadShell,
+  typingLabel,
   useThreadScaffold,
 } from '../../../widgets/thread/index.ts'
-import { DmHeader, type DmHeaderProps } from './DmHeader.tsx'
-import styles from './DmThread.module.css'
-import { type DmTimelineRow, dmReceiptLabel, dmSeenMarker, dmTimeline } from './timeline.ts'
+import { NONE } from '../frame/types.ts'
+import { fileRoutes } from './attachments.ts'
+import { DmBanner } from './DmBanner.tsx'
+import { DmHeader } from './DmHeader.tsx'
+import { DmRows } from './rows/DmRows.tsx'
+import { isWritten } from './timeline.ts'
+import type { DmThreadProps } from './types.ts'
 import { useUnreadMarker } from './unread-marker.ts'
-
-interface DmThreadProps extends DmHeaderProps, Required<Pick<RowActions, 'onEdit' | 'onDelete' | 'onReact' | 'onPin'>> {
-  selfId: string
-  self?: UserRecord | null
-  history: ThreadHistory
-  /** A first page of history has come. */
-  historyLoaded: boolean
-  /** No history has come since the last reconnect, so messages may be missing at the end. */
-  historyStale: boolean
-  pendingSends: PendingList
-  /** The friend's read mark, and when they set it. */
-  readUpTo: number
-  readAt?: number
-  unreadCount: number
-  landOnId?: string
-  /** Absent until the server has answered `onRequestPins`. */
-  pins?: Messages
-  waitingForConnection: boolean
-  onSend(body: string, extra?: SendExtra): void
-  onTyping(isTyping: boolean): void
-  onLanded(): void
-  onRequestPins(): void
-  onRetryFailedSend(nonce: string): void
-  onDiscardFailedSend(nonce: string): void
-}
 
 /** One conversation with a friend. It knows nothing of the gateway: a host gives it the data and takes its actions. */
 export function DmThread(props: DmThreadProps) {
-  const { friend, selfId, history, pendingSends } = props
+  const { friend, secret, compact } = props
   const name = friend.displayName
-  const conversationRef = `dm:${friend.userId}`
-  const mentionCandidates = useMemo(() => {
-    const { userId, displayName, avatarAccent, avatarUrl } = friend
-    return [{ userId, name: displayName, avatarAccent, avatarUrl }]
-  }, [friend])
-  const draftKey = accountDraftKey(selfId, conversationRef)
-
-  const complete = props.historyLoaded && !props.historyStale && !history.hasMoreNewer
-  const marker = useUnreadMarker({ ...props, key: draftKey, messages: history.messages, complete })
-  const newestTs = history.messages.at(-1)?.ts
-  const waiting = useMemo(() => pendingBubbles(pendingSends, selfId, newestTs), [pendingSends, selfId, newestTs])
-  const resolveAuthor = useMemo(
-    () => (id: string) => ({ name: id === selfId ? 'You' : name, isBot: false }),
-    [selfId, name],
-  )
-
-  const t = useThreadScaffold({
-    ...props,
-    conversationRef,
-    draftKey,
-    ready: history.messages.length > 0 || waiting.length > 0,
-    marker: marker.place,
-    onScrollUpdate: marker.onScrollUpdate,
-    copyMessages: waiting.map(({ m }) => m),
-    resolveAuthor,
-  })
-
-  const { messages, endsEarly, hasMoreNewer } = t.drawn
-  const todayStart = useMidnightRefresh()
-  const rows = useMemo(
-    () => dmTimeline(messages, endsEarly ? [] : waiting, marker.id, todayStart),
-    [messages, endsEarly, waiting, marker.id, todayStart],
-  )
-  const bubbleOf = useBubbles(props, t)
-  const receipts = { ...props, messages, parked: hasMoreNewer }
-  const seen = dmSeenMarker(receipts)
+  const routes = fileRoutes(props, useMediaClient() !== null, useToast())
+  const { t, marker, waiting } = useDmScaffold(props, routes)
+  const mentionCandidates = useMentionCandidates(props)
+  const composer = {
+    placeholder: secret?.placeholder ?? `Message ${isolate(name)}`,
+    // The call's chat mounts again whenever the call screen returns, and must not take the focus each time.
+    autoFocus: !compact,
+    mentionCandidates,
+    onTyping: props.onTyping,
+    attach: routes.attach,
+    secret: secret !== undefined,
+  }
 
   return (
     <ThreadShell
       t={t}
-      className="dm-thread"
+      className={compact ? 'dm-thread compact' : 'dm-thread'}
       label={`Conversation with ${name}`}
-      header={
-        <DmHeader {...props}>
-          <ThreadHeaderTools
-            t={t}
-            muteConversationId={friend.userId}
-            muteLabel={name}
-            showGallery={t.media.mediaClientPresent}
-            pins={{ records: props.pins, canUnpin: true, onPin: props.onPin, onRequest: props.onRequestPins }}
-          />
-        </DmHeader>
-      }
+      header={!compact && <DmHeader {...props} t={t} />}
+      banner={!compact && <DmBanner {...props} />}
       searchPlaceholder={`Search messages with ${isolate(name)}`}
+      dropLabel={routes.dropLabel}
       emptyState={<NoMessages {...props} />}
       afterMessages={
         marker.isAbove && (
@@ -124,61 +60,75 @@ export function DmThread(props: DmThreadProps) {
           </ThreadPill>
         )
       }
-      typingText={props.typing ? `${name} is typing…` : ''}
-      composer={{
-        placeholder: `Message ${isolate(name)}`,
-        autoFocus: true,
-        mentionCandidates,
-        onTyping: props.onTyping,
-      }}
+      typingText={typingLabel(props.typing ? [name] : NONE)}
+      composer={secret?.blocked ? undefined : composer}
+      composerFallback={secret?.composerBlock}
     >
-      {rows.map((row) => (
-        <Fragment key={row.m.id}>
-          {row.dividerLabel && <DayDivider label={row.dividerLabel} />}
-          {row.m.id === marker.id && <p className="unread-divider">{newMessagesLabel(marker.count)}</p>}
-          {bubbleOf(row)}
-          {row.m.id === seen?.id && (
-            <p className={styles.receipt} data-seen-marker="">
-              {seen.label}
-            </p>
-          )}
-        </Fragment>
-      ))}
-      <p className={styles.receipt} role="status">
-        {dmReceiptLabel(receipts, waiting)}
-      </p>
+      <DmRows {...props} {...{ t, marker, waiting, mentionCandidates }} />
     </ThreadShell>
   )
 }
 
-/** Draws a row's bubble from inputs that keep their identity, so that only a row that changed redraws. */
-function useBubbles(props: DmThreadProps, t: ThreadScaffold) {
-  const { friend, self, selfId, onEdit, onDelete, onReact, onPin } = props
-  const them = useSender(friend.userId, friend)
-  const me = useSender(selfId, self ?? { displayName: 'You' })
-  const pendingActions = usePendingActions(useStable(props.onRetryFailedSend), useStable(props.onDiscardFailedSend))
+function useDmScaffold(props: DmThreadProps, routes: ReturnType<typeof fileRoutes>) {
+  const { friend, selfId, history, secret } = props
+  const { userId, displayName } = friend
+  const conversationRef = `${secret ? 'sdm' : 'dm'}:${userId}`
+  const marker = useUnreadMarker({ ...props, key: `${selfId}:${conversationRef}` })
+  const waiting = useWaitingSends(props)
+  const resolveAuthor = useMemo(
+    () => (id: string) => ({ name: id === userId ? displayName : 'You', isBot: false }),
+    [userId, displayName],
+  )
+  const hasRows = [history.messages, waiting, props.callEvents, props.files?.transfers].some((rows) => rows?.length)
+  // The list waits for the page that places its divider, so as to open on it; but not for a page that can't come.
+  const awaitsMarker =
+    history.messages.length > 0 && !marker.settled && !props.historyLoaded && !props.waitingForConnection
 
-  return ({ m, startsGroup, pending }: DmTimelineRow) => (
-    <MessageBubble
-      {...t.row(m)}
-      {...{ onEdit, onDelete, onReact, onPin }}
-      {...(pending && pendingRowProps(pending, pendingActions, props.waitingForConnection))}
-      sender={m.fromUserId === selfId ? me : them}
-      senderName={t.resolveAuthor(m.fromUserId).name}
-      startsGroup={startsGroup}
-    />
+  const t = useThreadScaffold({
+    ...props,
+    ...routes,
+    conversationRef,
+    draftKey: secret ? secretDraftKey(selfId, userId) : accountDraftKey(selfId, conversationRef),
+    scrollSlot: props.compact ? 'call' : 'home',
+    ready: hasRows && !awaitsMarker,
+    marker: marker.place,
+    onScrollUpdate: marker.onScrollUpdate,
+    copyMessages: waiting.map(({ m }) => m),
+    resolveAuthor,
+    isSearchable: isWritten,
+    toCopyMessage: (m, full) => (isWritten(m) ? copyMessageOf(m, resolveAuthor(m.fromUserId).name, full) : null),
+    ...(secret && { draftInMemory: true, mediaGate: false, textCap: MAX_TEXT_LEN }),
+  })
+  return { t, marker, waiting }
+}
+
+/** They are dated after the last row of any kind, whatever this machine's clock says. */
+function useWaitingSends({ pendingSends, selfId, history, callEvents, files, secret }: DmThreadProps) {
+  const newestTs = Math.max(...[history.messages, callEvents, files?.transfers].map((rows) => rows?.at(-1)?.ts ?? 0))
+  const failedLabel = secret?.sendFailed
+  return useMemo(() => {
+    const bubbles = pendingBubbles(pendingSends, selfId, newestTs)
+    return failedLabel ? bubbles.map((bubble) => ({ ...bubble, m: { ...bubble.m, secret: { failedLabel } } })) : bubbles
+  }, [pendingSends, selfId, newestTs, failedLabel])
+}
+
+/** A secret message carries no mentions. */
+function useMentionCandidates({
+  friend: { userId, displayName: name, avatarAccent, avatarUrl },
+  secret,
+}: DmThreadProps) {
+  const isSecret = secret !== undefined
+  return useMemo(
+    () => (isSecret ? NONE : [{ userId, name, avatarAccent, avatarUrl }]),
+    [isSecret, userId, name, avatarAccent, avatarUrl],
   )
 }
 
-/** Only what a row shows: a change of presence redraws none. */
-const useSender = (userId: string, { displayName, avatarAccent, avatarUrl }: Omit<MessageSender, 'userId'>) =>
-  useSameRecord({ userId, displayName, avatarAccent, avatarUrl })
-
-/** The empty state shows only after the server has sent an empty history. */
-function NoMessages({ friend, historyLoaded, waitingForConnection }: DmThreadProps) {
-  if (!historyLoaded) return waitingForConnection && <p className={styles.waiting}>{WAITING_FOR_CONNECTION}</p>
+function NoMessages({ friend, secret, historyLoaded, waitingForConnection }: DmThreadProps) {
+  if (!historyLoaded) return <AwaitingHistory offline={waitingForConnection} />
   const { userId, displayName, avatarUrl, avatarAccent } = friend
   const avatar = <Avatar name={displayName} avatarUrl={avatarUrl} accent={resolveAvatarGrad(avatarAccent, userId)} />
+  if (secret) return <EmptyState icon={avatar} title={secret.title} />
   return (
     <EmptyState icon={avatar} title={`This is the start of your chat with ${isolate(displayName)}`}>
       Say hi 👋

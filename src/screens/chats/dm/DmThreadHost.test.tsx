@@ -162,6 +162,15 @@ test('after an outage the divider waits for the missed messages, and outlasts th
   screen.getByText('1 new message', { selector: 'p' })
 })
 
+test('own messages neither shift the divider nor count as new', () => {
+  const dms = testDms()
+  const messages = [messageAt(1), messageAt(2), messageAt(3, { fromUserId: 'kit' }), messageAt(4)]
+  dms.page([], { messages, hasMore: false })
+  open(dms, { selfId: 'kit', unreadCount: 2 })
+  expect(afterDivider()).toBe('m2')
+  screen.getByText('2 new messages', { selector: 'p' })
+})
+
 test('a conversation is called empty only once the server has said so', () => {
   const dms = testDms()
   open(dms)

@@ -1,17 +1,20 @@
 import { memo } from 'react'
 import type { FriendRecord, UserRecord } from '../../../../shared/frames/index.ts'
+import { type CallKind, useCallsApi } from '../../../domains/calls/index.ts'
 import { type DmActions, DmsContext, type DmsState, useDmsApi } from '../../../domains/dms/index.ts'
 import type { DmFiles } from '../../../domains/media/index.ts'
+import { useSecretApi, useSecretThreads } from '../../../domains/secret/index.ts'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
 import { useDomain } from '../../../ground/gateway/slice.ts'
 import { useWaitingForConnection } from '../../../ground/gateway/use-waiting-for-connection.ts'
 import { pick } from '../../../ground/state/source.ts'
-import { useConfirm } from '../../../ground/ui/feedback/index.ts'
-import { DISCARD_FAILED_SEND } from '../../../widgets/thread/index.ts'
+import { useProfileViewer } from '../../../widgets/people/index.ts'
+import { useAiDraftBanner } from '../../../widgets/thread/index.ts'
+import { NONE } from '../frame/types.ts'
+import { useConfirmedDiscard } from '../frame/use-discard.ts'
 import { SecretThreadHost } from '../secret-thread.ts'
 import { DmThread } from './DmThread.tsx'
-
-const NONE = [] as const
+import { useAiConsent } from './use-ai-consent.ts'
 
 export interface DmThreadHostProps {
   friend: FriendRecord
@@ -21,36 +24,54 @@ export interface DmThreadHostProps {
   unreadCount?: number
   /** The secret conversation with this friend, not the plain one. */
   secret?: boolean
+  /** The chat of a call, which is always the plain conversation. */
+  compact?: boolean
   getFiles?(friendId: string): DmFiles | undefined
-  onCall?(friend: FriendRecord, kind: 'voice' | 'video'): void
+  onCall?(friend: FriendRecord, kind: CallKind): void
   onJoinCall?(friend: FriendRecord, roomId: string): void
   onAddPeople?(friendId: string): void
   onClose?(): void
 }
 
 /** Mount it keyed by the friend's id. The plain thread never stands in for a secret one: it would send in the clear. */
-export const DmThreadHost = memo(function DmThreadHost(props: DmThreadHostProps) {
-  return props.secret ? SecretThreadHost && <SecretThreadHost {...props} /> : <PlainDmThreadHost {...props} />
+export const DmThreadHost = memo(function DmThreadHost({
+  secret,
+  compact,
+  getFiles,
+  onAddPeople,
+  ...common
+}: DmThreadHostProps) {
+  if (secret && !compact) return SecretThreadHost && <SecretThreadHost {...common} />
+  return <PlainDmThreadHost {...common} {...{ compact, getFiles, onAddPeople }} />
 })
 
-/** Binds a conversation's view to the direct messages and the connection. */
-function PlainDmThreadHost(props: DmThreadHostProps) {
-  const { friend, onCall, onAddPeople } = props
+type PlainProps = Omit<DmThreadHostProps, 'secret'>
+
+/** Binds a conversation's view to the direct messages, the calls and the connection. */
+function PlainDmThreadHost(props: PlainProps) {
+  const { friend, onAddPeople } = props
   const id = friend.userId
   const { messages, hasMore, hasMoreNewer, unread, ...fields } = useDmsApi((api) => threadWith(id, api))
   const dms: DmActions = useDomain(DmsContext).get()
   const { features, presenceLive } = useConnectionApi(pick('features', 'presenceLive'))
   const waitingForConnection = useWaitingForConnection()
-  const confirm = useConfirm()
+  const aiDrafts = useAiDraftBanner({ kind: 'dm', userId: id })
+  const discard = useConfirmedDiscard((nonce) => dms.discardPendingDm(id, nonce))
+  const calls = useCallsWith(props, features.callbackRequests === true)
+  const aiConsent = useAiConsent(friend)
+  const secretEntry = useSecretEntry(props)
 
   return (
     <DmThread
       {...props}
       {...fields}
+      {...calls}
+      {...aiConsent}
+      {...secretEntry}
+      {...{ presenceLive, waitingForConnection, aiDrafts }}
       history={{ messages, hasMore, hasMoreNewer, ...pagingWith(id, dms, features.jumpToMessage === true) }}
       unreadCount={props.unreadCount ?? unread}
-      presenceLive={presenceLive}
-      waitingForConnection={waitingForConnection}
+      files={props.getFiles?.(id)}
       onSend={(body, extra) => dms.sendDm(id, body, extra)}
       onTyping={(isTyping) => dms.sendDmTyping(id, isTyping)}
       onLanded={() => dms.clearJumpTarget(id)}
@@ -60,13 +81,40 @@ function PlainDmThreadHost(props: DmThreadHostProps) {
       onPin={dms.pinDm}
       onRequestPins={() => dms.requestDmPins(id)}
       onRetryFailedSend={(nonce) => dms.retryPendingDm(id, nonce)}
-      onDiscardFailedSend={async (nonce) => {
-        if (await confirm(DISCARD_FAILED_SEND)) dms.discardPendingDm(id, nonce)
-      }}
-      onCall={onCall && ((kind) => onCall(friend, kind))}
+      onDiscardFailedSend={discard}
       onAddPeople={onAddPeople && (() => onAddPeople(id))}
     />
   )
+}
+
+function useCallsWith({ friend, compact, onCall, onJoinCall }: PlainProps, canAskCallBack: boolean) {
+  const id = friend.userId
+  const { call, requestCallback, dismissCallback, ...fields } = useCallsApi((calls) => ({
+    call: calls.dmCalls[id],
+    callEvents: calls.callEvents[id] ?? NONE,
+    callbackAt: calls.callbackRequests.find(({ fromUserId }) => fromUserId === id)?.at,
+    requestCallback: calls.requestCallback,
+    dismissCallback: calls.dismissCallback,
+  }))
+  return {
+    ...fields,
+    callParticipants: call && !compact ? call.participantIds : NONE,
+    onCall: onCall && ((kind: CallKind) => onCall(friend, kind)),
+    onJoinCall: onJoinCall && (() => call && onJoinCall(friend, call.roomId)),
+    onAskCallBack: canAskCallBack && onCall && !compact ? () => requestCallback(id) : undefined,
+    onDismissCallback: () => dismissCallback(id),
+  }
+}
+
+function useSecretEntry({ friend: { userId }, compact }: PlainProps) {
+  const enabled = useSecretApi(({ state }) => state?.enabled === true)
+  const threads = useSecretThreads()
+  const { openSecret } = useProfileViewer()
+  if (!enabled || !threads || !openSecret || compact) return null
+  return {
+    secretEntryLabel: threads.some(({ id }) => id === userId) ? 'Open the secret chat' : 'Start a secret chat',
+    onOpenSecret: () => openSecret(userId),
+  }
 }
 
 const threadWith = (id: string, dms: DmsState) => ({

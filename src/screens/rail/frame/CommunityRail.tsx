@@ -9,8 +9,10 @@ import { pick } from '../../../ground/state/source.ts'
 import { classNames } from '../../../ground/ui/controls/index.ts'
 import { Avatar, resolveAvatarGrad, UnreadBadge, unreadSpoken } from '../../../ground/ui/identity/index.ts'
 import { useSidebarCollapsed } from '../../../ground/ui/panes/index.ts'
+import { AddCommunity } from './AddCommunity.tsx'
+import { Communities } from './Communities.tsx'
 import styles from './CommunityRail.module.css'
-import { RailFlyout, useFlyoutIcon } from './RailFlyout.tsx'
+import { LabelledIcon } from './RailFlyout.tsx'
 import { SidebarToggle } from './SidebarToggle.tsx'
 import { conversationUnreadTotals, unreadDmStack } from './unread.ts'
 
@@ -19,17 +21,25 @@ interface CommunityRailProps {
   selectedCommunityId?: string | null
   onShowDmHome(): void
   onSelectDm(userId: string): void
+  onSelectCommunity(communityId: string): void
+  onNewCommunity?(): void
+  onJoinByCode?(): void
 }
 
 /** The strip of places at the window's edge. It shows unread messages only while their list is hidden. */
 export const CommunityRail = memo(function CommunityRail(props: CommunityRailProps) {
-  const atHome = !props.selectedCommunityId
-  const listHidden = useSidebarCollapsed() || !atHome
+  const { selectedCommunityId, onNewCommunity, onJoinByCode } = props
+  const atHome = !selectedCommunityId
+  const collapsed = useSidebarCollapsed()
+  const listHidden = collapsed || !atHome
   return (
     <nav className={styles.rail} aria-label="Communities and unread direct messages">
       <SidebarToggle />
       <Home current={atHome} showsUnread={listHidden} onClick={props.onShowDmHome} />
+      <hr />
       {listHidden && <UnreadDms onSelect={props.onSelectDm} />}
+      <Communities selectedId={selectedCommunityId} sidebarShown={!collapsed} onSelect={props.onSelectCommunity} />
+      {onNewCommunity && onJoinByCode && <AddCommunity onCreate={onNewCommunity} onJoin={onJoinByCode} />}
     </nav>
   )
 })
@@ -61,20 +71,16 @@ function UnreadDms({ onSelect }: { onSelect(userId: string): void }) {
   const writers = useFriendsApi(({ friends }) => friends.filter(({ userId }) => threads.unread[userId]))
   const conversations = useConversationsApi((api) => api.conversationList)
   const stack = unreadDmStack(writers, threads, conversations)
-  const { icon, eventsOf } = useFlyoutIcon()
-  const labelled = stack.find(({ friend }) => friend.userId === icon?.key)
   if (stack.length === 0) return null
 
   return (
     <>
-      <hr />
       {stack.map(({ friend: { userId, displayName, avatarUrl, avatarAccent }, ...tally }) => (
         <div key={userId} className={styles.place}>
-          <button
-            type="button"
+          <LabelledIcon
+            flyout={`${isolate(displayName)} — ${unreadSpoken(tally)}`}
             aria-label={`${displayName}, ${unreadSpoken(tally)}`}
             onClick={() => onSelect(userId)}
-            {...eventsOf(userId)}
           >
             <Avatar
               name={displayName}
@@ -83,15 +89,10 @@ function UnreadDms({ onSelect }: { onSelect(userId: string): void }) {
               accent={resolveAvatarGrad(avatarAccent, userId)}
             />
             <UnreadBadge {...tally} ariaHidden />
-          </button>
+          </LabelledIcon>
         </div>
       ))}
-      {icon && labelled && (
-        <RailFlyout
-          anchor={icon.element}
-          label={`${isolate(labelled.friend.displayName)} — ${unreadSpoken(labelled)}`}
-        />
-      )}
+      <hr />
     </>
   )
 }

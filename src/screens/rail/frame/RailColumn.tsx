@@ -9,7 +9,7 @@ import { LazyIsland, PaneSeam, paneStyle, usePaneSize, useSidebarCollapsed } fro
 import { type RailCall, RailCallPanel } from '../../../widgets/calls/index.ts'
 import { AccountBar, CustomStatusModal, registerStatusEditor } from '../../../widgets/people/index.ts'
 import type { SettingsTarget } from '../../settings/index.ts'
-import { columnHasCall, RAIL_COLUMN_ID } from './column.ts'
+import { RAIL_COLUMN_ID, useHoldColumnCall } from './column.ts'
 import styles from './RailColumn.module.css'
 
 interface RailColumnProps {
@@ -42,12 +42,7 @@ export function RailColumn({
 
   const [editingStatus, setEditingStatus] = useState(false)
   useEffect(() => registerStatusEditor(() => setEditingStatus(true)), [])
-
-  const hasCall = Boolean(call)
-  useEffect(() => {
-    columnHasCall.set(hasCall)
-    return () => columnHasCall.set(false)
-  }, [hasCall])
+  useHoldColumnCall(Boolean(call))
 
   return (
     <aside

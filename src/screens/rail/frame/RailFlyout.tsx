@@ -1,35 +1,55 @@
 import { autoUpdate, hide, offset, shift, useFloating } from '@floating-ui/react-dom'
-import { type FocusEvent, type PointerEvent, useState } from 'react'
+import { type ComponentProps, useCallback, useState } from 'react'
+import { patched } from '../../../ground/state/records.ts'
+import { useSelected } from '../../../ground/state/source.ts'
+import { createStore } from '../../../ground/state/store.ts'
 import { Layer } from '../../../ground/ui/overlay/index.ts'
 
 const MIDDLEWARE = [offset(12), shift({ padding: 8 }), hide()]
 
-interface Icon {
-  key: string
-  element: Element
+type Attention = 'hovered' | 'focused'
+
+/** One icon is labelled: the one under the pointer, else the one with the keyboard's focus. */
+const icons = createStore<Record<Attention, Element | null>>({ hovered: null, focused: null })
+
+const note = (how: Attention, icon: Element | null) => icons.update((held) => patched(held, { [how]: icon }))
+
+function forget(how: Attention, icon: Element) {
+  if (icons.get()[how] === icon) note(how, null)
 }
 
-/** Which of the rail's icons is to be labelled: the one under the pointer, else the one with the keyboard's focus. */
-export function useFlyoutIcon() {
-  const [hovered, setHovered] = useState<Icon | null>(null)
-  const [focused, setFocused] = useState<Icon | null>(null)
+/** A button of the rail that has no visible text. Without a `flyout` it shows no label. */
+export function LabelledIcon({ flyout, ...button }: ComponentProps<'button'> & { flyout: string | null }) {
+  const [element, setElement] = useState<Element | null>(null)
+  const labelled = useSelected(icons, ({ hovered, focused }) => element !== null && element === (hovered ?? focused))
 
-  const eventsOf = (key: string) => {
-    const forget = (icon: Icon | null) => (icon?.key === key ? null : icon)
-    return {
-      onPointerEnter: ({ currentTarget: element }: PointerEvent) => setHovered({ key, element }),
-      onPointerLeave: () => setHovered(forget),
-      onFocus: ({ currentTarget: element }: FocusEvent) =>
-        setFocused(element.matches(':focus-visible') ? { key, element } : null),
-      onBlur: () => setFocused(forget),
+  const attach = useCallback((icon: HTMLButtonElement) => {
+    setElement(icon)
+    // An icon that is removed fires no leave or blur event.
+    return () => {
+      forget('hovered', icon)
+      forget('focused', icon)
     }
-  }
-  // An icon that is removed fires no leave or blur event.
-  return { icon: [hovered, focused].find((icon) => icon?.element.isConnected), eventsOf }
+  }, [])
+
+  return (
+    <>
+      <button
+        {...button}
+        ref={attach}
+        type="button"
+        onPointerEnter={({ currentTarget: icon }) => note('hovered', icon)}
+        onPointerLeave={({ currentTarget: icon }) => forget('hovered', icon)}
+        onFocus={({ currentTarget: icon }) => note('focused', icon.matches(':focus-visible') ? icon : null)}
+        onBlur={({ currentTarget: icon }) => forget('focused', icon)}
+      />
+      {labelled && element && flyout && <RailFlyout anchor={element} label={flyout} />}
+    </>
+  )
 }
 
-/** An icon's label, hidden from screen readers: the icon carries its own name. */
-export function RailFlyout({ anchor, label }: { anchor: Element; label: string }) {
+/** Hidden from screen readers: the icon carries its own name. */
+function RailFlyout({ anchor, label }: { anchor: Element; label: string }) {
   const { refs, floatingStyles, middlewareData } = useFloating({
     elements: { reference: anchor },
     placement: 'right',

@@ -2,12 +2,11 @@ import PanelLeftClose from 'lucide-react/icons/panel-left-close'
 import PanelLeftOpen from 'lucide-react/icons/panel-left-open'
 import { useEffect, useId, useRef } from 'react'
 import { flushSync } from 'react-dom'
-import { useStore } from '../../../ground/state/store.ts'
 import { IconButton } from '../../../ground/ui/controls/index.ts'
 import { closeAllPopovers } from '../../../ground/ui/overlay/index.ts'
 import { getSidebarCollapsed, setSidebarCollapsed, useSidebarCollapsed } from '../../../ground/ui/panes/index.ts'
 import styles from './CommunityRail.module.css'
-import { columnHasCall, RAIL_COLUMN_ID } from './column.ts'
+import { RAIL_COLUMN_ID, useColumnHasCall } from './column.ts'
 
 const SIDEBAR_SHORTCUT_LABEL = 'Ctrl+Shift+B'
 const SIDEBAR_SHORTCUT_ARIA = 'Control+Shift+B'
@@ -29,7 +28,7 @@ function toggleSidebar(toggle: HTMLElement | null) {
 
 export function SidebarToggle() {
   const collapsed = useSidebarCollapsed()
-  const hidesCall = useStore(columnHasCall) && collapsed
+  const hidesCall = useColumnHasCall() && collapsed
   const button = useRef<HTMLButtonElement>(null)
   const callNote = useId()
 
@@ -49,7 +48,7 @@ export function SidebarToggle() {
       ref={button}
       icon={collapsed ? PanelLeftOpen : PanelLeftClose}
       label="Sidebar"
-      title={`${collapsed ? 'Show' : 'Hide'} sidebar${hidesCall ? ' — you’re in a call' : ''} (${SIDEBAR_SHORTCUT_LABEL})`}
+      title={`${collapsed ? 'Show sidebar' : 'Hide sidebar'}${hidesCall ? ' — you’re in a call' : ''} (${SIDEBAR_SHORTCUT_LABEL})`}
       className={styles.toggle}
       aria-expanded={!collapsed}
       aria-controls={RAIL_COLUMN_ID}

@@ -14,6 +14,11 @@ export const conversationUnreadTotals = (
   groupMentions: Counts,
 ): UnreadTally => ({ count: sum(dmUnread, groupUnread), mentions: sum(dmMentions, groupMentions) })
 
+export function communityUnreadTotals(channelIds: readonly string[], unread: Counts, mentions: Counts): UnreadTally {
+  const sumOf = (counts: Counts) => channelIds.reduce((total, id) => total + (counts[id] ?? 0), 0)
+  return { count: sumOf(unread), mentions: sumOf(mentions) }
+}
+
 export interface UnreadDm extends UnreadTally {
   friend: FriendRecord
 }

@@ -8,8 +8,13 @@ import PinOff from 'lucide-react/icons/pin-off'
 import Reply from 'lucide-react/icons/reply'
 import Trash2 from 'lucide-react/icons/trash-2'
 import { type KeyboardEvent, useId, useState } from 'react'
-import { ContextMenu, MenuItem, MenuSeparator, type PopoverProps } from '../../../ground/ui/overlay/index.ts'
-import { MenuConfirm } from './MenuConfirm.tsx'
+import {
+  ContextMenu,
+  MenuConfirm,
+  MenuItem,
+  MenuSeparator,
+  type PopoverProps,
+} from '../../../ground/ui/overlay/index.ts'
 import styles from './MessageActionMenu.module.css'
 import type { Offers } from './offers.ts'
 import { MenuReactions } from './Reactions.tsx'

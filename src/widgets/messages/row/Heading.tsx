@@ -63,9 +63,15 @@ function HoverTime({ row: { m, send } }: { row: Row }) {
   )
 }
 
-export const HeadLine = ({ row }: { row: Row }) => (
+interface HeadLineProps {
+  row: Row
+  /** The pointer or the focus is on the row. Only then is the name a Tab stop, or every row would add one. */
+  attended: boolean
+}
+
+export const HeadLine = ({ row, attended }: HeadLineProps) => (
   <div className="group-msg-head">
-    {!row.unopened && <Author row={row} />}
+    {!row.unopened && <Author row={row} attended={attended} />}
     <When row={row} />
     {row.aiTitle && (
       <span className={`tag ${styles.ai}`} title={row.aiTitle}>
@@ -77,14 +83,20 @@ export const HeadLine = ({ row }: { row: Row }) => (
   </div>
 )
 
-function Author({ row }: { row: Row }) {
+function Author({ row, attended }: HeadLineProps) {
   const { senderName, tag } = row
   const tagId = useId()
   const openProfile = profileOpener(row)
   return (
     <>
       {openProfile ? (
-        <button type="button" className="bare person-name" aria-describedby={tag && tagId} onClick={openProfile}>
+        <button
+          type="button"
+          className="bare person-name"
+          tabIndex={attended ? 0 : -1}
+          aria-describedby={tag && tagId}
+          onClick={openProfile}
+        >
           <span className="cut">{senderName}</span>
         </button>
       ) : (

@@ -61,5 +61,11 @@ export function useChatScroll(options: Options) {
   })
   useLayoutEffect(() => leave, [leave])
 
-  return { ...chat, restoredNewBelow: () => landed.current?.newBelow }
+  // Once the reader has sent or asked for the newest message, a marker that is placed later must not pull them up.
+  const scrollToBottom = useStable(() => {
+    if (landed.current) landed.current.onMarker = true
+    chat.scrollToBottom()
+  })
+
+  return { ...chat, scrollToBottom, restoredNewBelow: () => landed.current?.newBelow }
 }

@@ -1,0 +1,55 @@
+// A community of 5,000: its member list, and moving between its channels.
+import { test } from 'vitest'
+import {
+  button,
+  channelRow,
+  expect,
+  median,
+  memberList,
+  memberRow,
+  messageRow,
+  openChannel,
+  openCommunity,
+  printFigure,
+  startService,
+  startSignedIn,
+} from '../support/index.ts'
+import { countDraws, drawnBy, timed } from './measure.ts'
+
+const MEMBERS = 5000
+const ROUNDS = 7
+const BUDGET_MS = 50
+
+test('a community of 5,000', async () => {
+  const service = await startService()
+  const ada = service.createAccount('Ada')
+  const channels = [{ name: 'general' }, { name: 'orders' }]
+  const yard = service.createCommunity(ada.id, { name: 'Yard', channels })
+  // Not in the order of the alphabet, which would make sorting cheap.
+  const [first = ''] = service.addCrowd(yard.id, MEMBERS - 1, (number) => `Hand ${(number * 7919) % MEMBERS}`)
+  for (const { id } of yard.channels) service.postManyInChannel(first, id, 200)
+
+  const { page } = await startSignedIn(service, ada)
+  await openCommunity(page, 'Yard')
+  await expect(memberList(page)).toContainText(`Members — ${MEMBERS}`)
+  await openChannel(page, 'orders')
+  await expect(messageRow(page, 'message 200')).toBeVisible()
+
+  const openings: number[] = []
+  const switches: number[] = []
+  for (let round = 0; round < ROUNDS; round++) {
+    await button(page, 'Hide member list').click()
+    openings.push(await timed(page, 'click', () => button(page, 'Toggle member list').click()))
+    await expect(memberRow(page, 'Ada')).toBeVisible()
+    switches.push(await timed(page, 'click', () => channelRow(page, round % 2 ? 'orders' : 'general').click()))
+  }
+  printFigure('Opening a member list of 5,000', median(openings), 'ms', BUDGET_MS)
+  printFigure('Switching between channels', median(switches), 'ms', BUDGET_MS)
+
+  await page.addInitScript(countDraws, 'nowForHours') // a prop of the member rows
+  await page.reload()
+  await openCommunity(page, 'Yard')
+  await expect(memberRow(page, 'Ada')).toBeVisible()
+  const comeOnline = () => service.faults.push({ type: 'presence', userId: first, status: 'online' })
+  printFigure('Member rows drawn for one presence change', await drawnBy(page, comeOnline), '', 1)
+})

@@ -1,0 +1,81 @@
+import type { Page } from 'playwright'
+import { test } from 'vitest'
+import {
+  atHome,
+  borrowSignedIn,
+  button,
+  conversationRow,
+  editMessage,
+  expect,
+  groupThread,
+  membersButton,
+  messageRow,
+  messagesOnScreen,
+  newFriendOf,
+  pressOnMessage,
+  reactTo,
+  seenBy,
+  writeMessage,
+} from '../support/index.ts'
+
+async function pick(page: Page, names: string[], confirmLabel: string) {
+  const picker = page.getByRole('dialog')
+  for (const name of names) await picker.getByRole('button', { name }).click()
+  await picker.getByRole('button', { name: confirmLabel, exact: true }).click()
+}
+
+async function expectMembers(page: Page, rows: RegExp[]) {
+  await membersButton(page).click()
+  await expect(page.getByRole('dialog', { name: 'Members of Crew' }).getByRole('button')).toHaveText(rows)
+  await page.keyboard.press('Escape')
+}
+
+test('a group of three sees the same conversation; someone is added, and the owner leaves', async () => {
+  const { service, self: ada, page: adas } = await atHome('Ada')
+  const [bea, cy, dov] = [
+    newFriendOf(service, ada, 'Bea'),
+    newFriendOf(service, ada, 'Cy'),
+    newFriendOf(service, ada, 'Dov'),
+  ]
+  const [{ page: beas }, { page: cys }] = await Promise.all([borrowSignedIn(service, bea), borrowSignedIn(service, cy)])
+  const everyone = [adas, beas, cys]
+
+  await button(adas, 'Start a new group').click()
+  await adas.getByRole('textbox', { name: 'Group name (optional)' }).fill('Crew')
+  await pick(adas, ['Bea', 'Cy'], 'Create group')
+  await expect(adas.getByText('This is the start of Crew')).toBeVisible()
+  await writeMessage(adas, 'Launch on Thursday')
+  await conversationRow(beas, 'Crew').click()
+  await expect(seenBy(adas)).toHaveAccessibleName('Seen by Bea')
+  await conversationRow(cys, 'Crew').click()
+  await expect(seenBy(adas)).toHaveAccessibleName('Seen by Bea, Cy')
+
+  await writeMessage(beas, 'I bring the rope')
+  await editMessage(adas, 'Launch on Thursday', 'Launch on Friday')
+  await reactTo(cys, 'Launch on Friday', '🎉')
+  await pressOnMessage(cys, 'I bring the rope', 'Pin')
+  for (const page of everyone) {
+    await expect(messagesOnScreen(page)).toHaveText([/^Launch on Friday/, 'I bring the rope'])
+    await expect(page.getByRole('article').first().getByRole('button', { name: /🎉/ })).toContainText('1')
+    await button(page, 'Pinned messages').click()
+    await expect(page.getByRole('dialog').getByRole('article')).toHaveText([/Bea.*I bring the rope/])
+    await page.keyboard.press('Escape')
+  }
+  await expect(seenBy(beas)).toHaveAccessibleName('Seen by Ada, Cy')
+  await expect(seenBy(cys)).toHaveAccessibleName('Seen by Ada')
+
+  await button(adas, 'Add people to this group').click()
+  await pick(adas, ['Dov'], 'Add')
+  await expectMembers(cys, [/AdaOwner$/, /Bea$/, /CyYou$/, /Dov$/])
+  service.postInGroup(dov.id, service.groups(dov.id)[0]?.id ?? '', 'Count me in')
+  for (const page of everyone) await expect(messageRow(page, 'Count me in')).toContainText('Dov')
+
+  await button(adas, 'Leave this group').click()
+  await adas.getByRole('dialog', { name: 'Leave Crew?' }).getByRole('button', { name: 'Leave' }).click()
+  await expect(groupThread(adas, 'Crew')).toBeHidden()
+  await expect(conversationRow(adas, 'Crew')).toBeHidden()
+  await expectMembers(beas, [/BeaOwnerYou$/, /Cy$/, /Dov$/])
+  await expect(beas.getByRole('article').first()).toContainText('Former member')
+  await writeMessage(cys, 'Still on')
+  await expect(messageRow(beas, 'Still on')).toBeVisible()
+})

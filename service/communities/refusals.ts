@@ -1,0 +1,34 @@
+import { refusalRef } from '../../shared/communities/refusals.ts'
+import { MAX_CHANNEL_TOPIC_LEN, MAX_COMMUNITY_NAME_LEN } from '../../shared/limits.ts'
+import type { Caller } from '../core/peers.ts'
+
+/** The client shows these as they are. */
+export const REFUSALS = {
+  outsider: "You're not in this community.",
+  noRight: "You don't have permission to do that.",
+  notOwner: "Only the community's owner can do that.",
+  roleRank: 'You can only do that with roles below your highest role.',
+  memberRank: 'You can only do that to members below your highest role.',
+  notGrantable: 'You can only give or take permissions that you hold yourself.',
+  managedRole: "That can't be done with @everyone.",
+  notForChannels: "That permission can't be set for a channel.",
+  notForBots: "A bot can't be given that permission.",
+  noRole: 'That role no longer exists.',
+  noChannel: 'That channel no longer exists.',
+  noMember: "That person isn't in this community.",
+  noBot: "That bot doesn't exist.",
+  noInvite: "That invite doesn't exist.",
+  staleOrder: 'The roles have changed in the meantime. Try again.',
+  lastTextChannel: 'A community needs at least one text channel.',
+  notCompany: 'Only a company has positions.',
+  badName: `A name needs 1 to ${MAX_COMMUNITY_NAME_LEN} characters.`,
+  badTopic: `A topic can have at most ${MAX_CHANNEL_TOPIC_LEN} characters.`,
+  badValue: "That value isn't allowed.",
+} as const
+
+export type Refusal = keyof typeof REFUSALS
+
+/** `frame` as it arrived: the client finds the screen that waits for the answer by its type and its ids. */
+export function refuse(caller: Caller, frame: Parameters<typeof refusalRef>[0], error: string): void {
+  caller.send({ type: 'community-error', error, for: String(frame.type), ref: refusalRef(frame) })
+}

@@ -1,0 +1,57 @@
+import { useState } from 'react'
+import { canAssignRole, type GrantScope } from '../../../../shared/communities/authority.ts'
+import type { CommunityRecord, RoleRecord } from '../../../../shared/frames/index.ts'
+import { useCommunitiesApi } from '../context.ts'
+import { useRoleCreation } from './use-role-creation.ts'
+import { useStateFor } from './use-state-for.ts'
+
+/** The selection of the form that creates a role. */
+export const NEW_ROLE = 'new'
+
+export const isSelectable = (id: string | null, roles: readonly RoleRecord[]): id is string =>
+  id === NEW_ROLE || roles.some((role) => role.id === id)
+
+/** Which role is open. Until one is picked, that is the highest one that the member may edit. */
+export function useRoleSelection(community: CommunityRecord, roles: readonly RoleRecord[], scope: GrantScope) {
+  const deleteRole = useCommunitiesApi((api) => api.deleteRole)
+  const creation = useRoleCreation(community)
+  const [picked, setPicked] = useState<string | null>(null)
+  const [deleting, setDeleting] = useState<string | null>(null)
+  const [focusNameSeq, setFocusNameSeq] = useState(0)
+
+  /** Null returns to the default. */
+  function open(id: string | null) {
+    creation.forget()
+    setPicked(id)
+    if (id === NEW_ROLE) setFocusNameSeq(focusNameSeq + 1)
+  }
+  if (creation.landed) open(creation.landed.id)
+
+  const staying = roles.filter(({ id }) => id !== deleting)
+  const byDefault = staying.find((role) => canAssignRole(role, scope)) ?? staying[0]
+  const selected = isSelectable(picked, roles) ? picked : (byDefault?.id ?? NEW_ROLE)
+  const selectedRole = roles.find(({ id }) => id === selected)
+  const [confirmDel, setConfirmDel] = useStateFor(selected, false)
+
+  return {
+    selected,
+    selectedRole,
+    focusNameSeq,
+    confirmDel,
+    setConfirmDel,
+    createPending: creation.pending,
+    create: creation.create,
+    open,
+    /** Keeps the selection where it is when the default moves. */
+    pin: () => setPicked(selected),
+    del() {
+      if (!selectedRole) return
+      deleteRole(community.id, selected)
+      setDeleting(selected)
+      setConfirmDel(false)
+      open(null)
+    },
+  }
+}
+
+export type RoleSelection = ReturnType<typeof useRoleSelection>

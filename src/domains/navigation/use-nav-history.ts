@@ -1,0 +1,92 @@
+// The places behind Back. Open dialogs and popovers take a Back first; the overlay layer sees to that.
+import { useEffect, useLayoutEffect } from 'react'
+import { useLatest } from '../../ground/state/latest.ts'
+import type { Source } from '../../ground/state/source.ts'
+import { useOnce } from '../../ground/state/store.ts'
+import { installBackInputs, notifyBackChanged, setHistoryNavigator } from '../../ground/ui/overlay/index.ts'
+import { dropCalendarFocusOutside } from '../calendar/index.ts'
+import { createNavHistory, type NavEntry, placeOf } from './history.ts'
+import { type NavPlace, placeAlive, placeLabel, placeRef, samePlace, type World } from './places.ts'
+import { onThreadPositionLeft, resetThreadScrollMemory, threadRestorerOf } from './thread-places.ts'
+
+interface NavHistoryOptions {
+  place: NavPlace
+  world: Source<World>
+  inCall: boolean
+  go(place: NavPlace): void
+}
+
+const history = createNavHistory()
+
+/** Forgets where the last account has been. */
+export function resetPlaceMemory(): void {
+  history.clear()
+  resetThreadScrollMemory()
+  dropCalendarFocusOutside(new Set())
+  notifyBackChanged()
+}
+
+function createNavigator(options: { readonly current: NavHistoryOptions }) {
+  let current = options.current.place
+  /** Where Back is going: that move adds nothing to the history. */
+  let arriving: NavPlace | null = null
+
+  const world = () => options.current.world.get()
+  const exists = (place: NavPlace) => (place.kind === 'call' ? options.current.inCall : placeAlive(place, world()))
+  const isHere = (entry: NavEntry) => samePlace(placeOf(entry), current)
+  const restorer = () => threadRestorerOf(placeRef(current) ?? '')
+  const usable = (entry: NavEntry) =>
+    exists(placeOf(entry)) && (!isHere(entry) || (entry.kind === 'position' && restorer() !== undefined))
+
+  return {
+    arriveAt(place: NavPlace) {
+      if (samePlace(place, current)) return
+      if (!(arriving && samePlace(arriving, place)) && exists(current)) history.push(current)
+      current = place
+      arriving = null
+      notifyBackChanged()
+    },
+    recordPosition(ref: string, anchor: string, offset: number) {
+      if (ref !== placeRef(current)) return
+      history.push({ kind: 'position', place: current, anchor, offset })
+      notifyBackChanged()
+    },
+    back(): boolean {
+      const entry = history.pop(usable)
+      notifyBackChanged()
+      if (!entry) return false
+      if (entry.kind === 'position' && isHere(entry)) restorer()?.(entry.anchor, entry.offset)
+      else {
+        arriving = placeOf(entry)
+        options.current.go(arriving)
+      }
+      return true
+    },
+    peekLabel(): string | null {
+      const entry = history.peek(usable)
+      if (!entry) return null
+      const label = placeLabel(placeOf(entry), world())
+      return isHere(entry) ? `where you were ${current.kind === 'dm' ? 'with' : 'in'} ${label}` : label
+    },
+  }
+}
+
+/** Records every change of `place`, and connects the history to the Back button and keys. Mounted once. */
+export function useNavHistory(options: NavHistoryOptions): void {
+  const { place, world, inCall } = options
+  const latest = useLatest(options)
+  const navigator = useOnce(() => createNavigator(latest))
+
+  useLayoutEffect(() => navigator.arriveAt(place), [navigator, place])
+  useLayoutEffect(() => {
+    if (inCall) return
+    history.prune(({ kind }) => kind === 'call')
+    notifyBackChanged()
+  }, [inCall])
+
+  useEffect(() => setHistoryNavigator(navigator), [navigator])
+  useEffect(() => onThreadPositionLeft(navigator.recordPosition), [navigator])
+  useEffect(() => installBackInputs(window), [])
+  // Names change and places disappear.
+  useEffect(() => world.subscribe(notifyBackChanged), [world])
+}

@@ -1,0 +1,127 @@
+import { memo, useEffect, useState } from 'react'
+import {
+  type CommunitySettingsTarget,
+  registerCommunitySettingsOpener,
+  useCommunitiesApi,
+  useInvite,
+} from '../../../domains/communities/index.ts'
+import { useStable } from '../../../ground/state/latest.ts'
+import { LazyIsland } from '../../../ground/ui/panes/index.ts'
+import { CalendarPage } from '../../calendar/index.ts'
+import { ChannelPermissionsEditor, ChannelSettings, CommunitySettingsPage } from '../../community-settings/index.ts'
+import type { CommunityScreenProps } from '../host-props.ts'
+import { CommunitySidebar } from './CommunitySidebar.tsx'
+
+interface SidebarHostProps extends CommunityScreenProps {
+  onOpenCalendar(communityId: string): void
+  onSelectChannel(communityId: string, channelId: string): void
+  onReturnToCall(): void
+  onLeaveCall(): void
+  /** The community was just created here: its settings open once, at the invites. */
+  popInvites: boolean
+  onInvitesPopped(): void
+  onLeftCommunity(): void
+}
+
+type Overlay =
+  | ({ kind: 'community-settings' } & CommunitySettingsTarget)
+  | { kind: 'channel-settings' | 'channel-perms'; channelId: string }
+
+/** No overlay, menu or half-typed name carries over to another community. */
+export const CommunitySidebarHost = memo(function CommunitySidebarHost(props: SidebarHostProps) {
+  return <OneCommunity key={props.community.id} {...props} />
+})
+
+function OneCommunity(props: SidebarHostProps) {
+  const { community, call, popInvites } = props
+  const leaveCommunity = useCommunitiesApi((api) => api.leaveCommunity)
+  const [overlay, setOverlay] = useState<Overlay>()
+  const openSettings = useStable((target: CommunitySettingsTarget) =>
+    setOverlay({ ...target, kind: 'community-settings' }),
+  )
+  const onInvitesPopped = useStable(props.onInvitesPopped)
+
+  useEffect(() => registerCommunitySettingsOpener(community.id, openSettings), [community.id, openSettings])
+  useEffect(() => {
+    if (!popInvites) return
+    openSettings({ tab: 'invites' })
+    onInvitesPopped()
+  }, [popInvites, openSettings, onInvitesPopped])
+
+  function leave() {
+    leaveCommunity(community.id)
+    props.onLeftCommunity()
+  }
+
+  return (
+    <>
+      <CommunitySidebar
+        community={community}
+        self={props.self}
+        selectedChannelId={props.calendarOpen ? undefined : props.channel?.id}
+        calendarOpen={props.calendarOpen}
+        currentVoiceChannelId={call?.voiceChannel?.communityId === community.id ? call.voiceChannel.channelId : null}
+        onSelectChannel={(channelId) => props.onSelectChannel(community.id, channelId)}
+        onOpenCalendar={CalendarPage ? () => props.onOpenCalendar(community.id) : undefined}
+        onOpenSettings={(tab) => openSettings({ tab })}
+        onOpenChannelSettings={
+          ChannelSettings ? ({ id }) => setOverlay({ kind: 'channel-settings', channelId: id }) : undefined
+        }
+        onEditChannelPermissions={({ id }) => setOverlay({ kind: 'channel-perms', channelId: id })}
+        onJoinVoice={call ? (channel) => call.joinVoiceChannel(community, channel) : undefined}
+        onLeaveVoice={props.onLeaveCall}
+        onOpenCall={props.onReturnToCall}
+        onLeave={leave}
+      />
+      {overlay && <OpenOverlay {...props} overlay={overlay} onClear={() => setOverlay(undefined)} />}
+    </>
+  )
+}
+
+function OpenOverlay({
+  overlay,
+  onClear,
+  community,
+  self,
+  ...root
+}: SidebarHostProps & { overlay: Overlay; onClear(): void }) {
+  const { inviteBase } = useInvite()
+  const clearThen = (next?: () => void) => () => {
+    onClear()
+    next?.()
+  }
+
+  if (overlay.kind === 'community-settings') {
+    const close = clearThen(overlay.onReturn)
+    return (
+      <LazyIsland key={`${overlay.tab}|${overlay.jump ?? ''}`} onFail={close}>
+        {CommunitySettingsPage && (
+          <CommunitySettingsPage
+            community={community}
+            selfId={self.id}
+            inviteBase={inviteBase}
+            initialTab={overlay.tab}
+            initialJump={overlay.jump}
+            onClose={close}
+            onOpenCalendar={clearThen(() => root.onOpenCalendar(community.id))}
+            onDeleted={clearThen(root.onLeftCommunity)}
+          />
+        )}
+      </LazyIsland>
+    )
+  }
+
+  const channel = community.channels.find(({ id }) => id === overlay.channelId)
+  if (!channel) return null
+  return (
+    <LazyIsland key={channel.id} onFail={onClear}>
+      {overlay.kind === 'channel-perms' ? (
+        <ChannelPermissionsEditor community={community} channel={channel} selfId={self.id} onClose={onClear} />
+      ) : (
+        ChannelSettings && (
+          <ChannelSettings community={community} channel={channel} onClose={onClear} onDeleted={onClear} />
+        )
+      )}
+    </LazyIsland>
+  )
+}

@@ -1,0 +1,23 @@
+import { APPEARANCE_ENTRIES, CHAT_STYLE_ENTRIES } from './appearance.ts'
+import { DEVICES_ENTRIES } from './devices.ts'
+import { DIAGNOSTICS_ENTRIES } from './diagnostics.ts'
+import type { AccountEntry } from './entry.ts'
+import { GENERAL_ENTRIES } from './general.ts'
+import { KEYBIND_ENTRIES, KEYBIND_RESET_ENTRIES } from './keybinds.ts'
+import { NOTIFICATION_ENTRIES } from './notifications.ts'
+import { SHARING_ENTRIES } from './privacy.ts'
+import { PROFILE_ENTRIES } from './profile.ts'
+
+/** One entry for each row that a pane draws. Of two equally good hits, the earlier one here is offered first. */
+export const SETTINGS_INDEX: readonly AccountEntry[] = [
+  ...PROFILE_ENTRIES,
+  ...SHARING_ENTRIES,
+  ...GENERAL_ENTRIES,
+  ...APPEARANCE_ENTRIES,
+  ...NOTIFICATION_ENTRIES,
+  ...CHAT_STYLE_ENTRIES,
+  ...KEYBIND_ENTRIES,
+  ...KEYBIND_RESET_ENTRIES,
+  ...DEVICES_ENTRIES,
+  ...DIAGNOSTICS_ENTRIES,
+]

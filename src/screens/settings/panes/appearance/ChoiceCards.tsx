@@ -1,0 +1,38 @@
+import { type ReactNode, useId } from 'react'
+import styles from './Appearance.module.css'
+
+interface ChoiceCardsProps<Value> {
+  label: string
+  options: readonly { value: Value; label: string; hint: string }[]
+  value: Value
+  picture?(value: Value): ReactNode
+  onPick(value: Value): void
+}
+
+/** Radio buttons drawn as cards. A card with a picture shows no button of its own. */
+export function ChoiceCards<Value extends string>({ label, options, value, picture, onPick }: ChoiceCardsProps<Value>) {
+  const name = useId()
+  return (
+    <div role="radiogroup" aria-label={label} className={picture ? styles.pictured : styles.plain}>
+      {options.map((option) => (
+        <label key={option.value} className={styles.choice}>
+          <span className={picture ? styles.unseen : 'check'}>
+            <input
+              type="radio"
+              name={name}
+              checked={option.value === value}
+              aria-labelledby={`${name}-${option.value}`}
+              aria-describedby={`${name}-${option.value}-hint`}
+              onChange={() => onPick(option.value)}
+            />
+          </span>
+          {picture?.(option.value)}
+          <span className={styles.words}>
+            <b id={`${name}-${option.value}`}>{option.label}</b>
+            <span id={`${name}-${option.value}-hint`}>{option.hint}</span>
+          </span>
+        </label>
+      ))}
+    </div>
+  )
+}

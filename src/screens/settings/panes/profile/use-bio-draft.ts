@@ -1,0 +1,50 @@
+import { useEffect, useState } from 'react'
+import type { UserRecord } from '../../../../../shared/frames/index.ts'
+
+const SAVED_MS = 2500
+
+interface Draft {
+  /** The account's record as last seen. */
+  self: UserRecord
+  text: string
+  /** On its way to the server. */
+  sent: string | null
+  saved: boolean
+}
+
+const bioOf = (self: UserRecord) => self.bio ?? ''
+
+function withRecord(draft: Draft, self: UserRecord): Draft {
+  const bio = bioOf(self)
+  // The server may trim what it stores.
+  if (draft.sent?.trim() === bio.trim()) {
+    const typedOn = draft.text !== draft.sent
+    return { self, text: typedOn ? draft.text : bio, sent: null, saved: !typedOn }
+  }
+  return bio === bioOf(draft.self) ? { ...draft, self } : { ...draft, self, text: bio }
+}
+
+export type BioDraft = ReturnType<typeof useBioDraft>
+
+/** `saved` is true for a moment once the account's record holds what was sent. */
+export function useBioDraft(self: UserRecord, setBio: (bio: string) => void) {
+  const [draft, setDraft] = useState<Draft>({ self, text: bioOf(self), sent: null, saved: false })
+  if (draft.self !== self) setDraft(withRecord(draft, self))
+
+  useEffect(() => {
+    if (!draft.saved) return
+    const timer = setTimeout(() => setDraft((before) => ({ ...before, saved: false })), SAVED_MS)
+    return () => clearTimeout(timer)
+  }, [draft.saved])
+
+  return {
+    text: draft.text,
+    saved: draft.saved,
+    dirty: draft.text !== bioOf(self),
+    edit: (text: string) => setDraft({ ...draft, text, saved: false }),
+    save() {
+      setDraft({ ...draft, sent: draft.text })
+      setBio(draft.text)
+    },
+  }
+}
