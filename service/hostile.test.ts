@@ -60,9 +60,15 @@ test('a friend can’t forge a sender or a time, quote another thread, or change
   })
 })
 
-test('no rubbish in any field of any frame or request makes a handler fail or closes the socket', async () => {
-  const { service, ada, ben, device, log, post } = await scene()
-  const [client, friend] = [await device(ada), await device(ben)]
+const RUBBISH = [undefined, null, -1, 1e308, '', '__proto__', '\ud800', [null], [{}], { text: 1 }]
+const FRAME_TYPES = DOMAINS.flatMap(({ frames = [] }) => frames.map(({ type }) => type)).filter(
+  (type) => type !== 'ping',
+)
+const failuresIn = (log: string[]) => log.filter((line) => !line.startsWith('ignored'))
+
+test.each(FRAME_TYPES)('no rubbish in a field of %s makes a handler fail or closes the socket', async (type) => {
+  const { service, ada, ben, device, log } = await scene()
+  const client = await device(ada)
   const { id: messageId } = service.post(ada.id, ben.id, 'hi')
   const { id: groupId } = service.createGroup(ada.id, [ben.id])
   const sound = {
@@ -79,26 +85,26 @@ test('no rubbish in any field of any frame or request makes a handler fail or cl
     ),
     ...{ messageId, emoji: '👍', status: 'busy', mentions: [], upToTs: 1, before: 1, mutedUntil: 1, busyUntil: 1 },
   }
-  const rubbish = [undefined, null, -1, 1e308, '', '__proto__', '\ud800', [null], [{}], { text: 1 }]
-  const bodies = Object.keys(sound).flatMap((name) => rubbish.map((value) => ({ ...sound, [name]: value })))
+  for (const name of Object.keys(sound)) for (const value of RUBBISH) client.sendRaw({ ...sound, [name]: value, type })
+  await client.take()
+  expect(failuresIn(log)).toEqual([])
+})
 
+test('what is no frame is ignored, and no rubbish in a request makes a handler fail', async () => {
+  const { ada, device, log, post } = await scene()
+  const client = await device(ada)
   for (const raw of ['', '{', 'null', '[]', '{"type":{}}', '{"type":"constructor"}', Uint8Array.of(255)])
     client.sendRaw(raw)
-  for (const type of ['no-such-frame', ...DOMAINS.flatMap(({ frames = [] }) => frames.map((each) => each.type))]) {
-    service.makeFriends(ada.id, ben.id)
-    friend.send({ type: 'group-add-member', groupId, userId: ada.id })
-    await friend.take()
-    if (type !== 'ping') for (const body of bodies) client.sendRaw({ ...body, type })
-    await client.take()
-  }
+  client.sendRaw({ type: 'no-such-frame' })
+  await client.take()
   const paths = DOMAINS.flatMap(({ routes = [] }) => routes).filter(({ method }) => method === 'POST')
   for (const { path } of paths.filter((route) => route.path !== '/auth/reset')) {
-    for (const value of rubbish) {
+    for (const value of RUBBISH) {
       expect((await post(path, value)).status).toBe(400)
       await post(path, { token: value, email: value, password: value, code: value, report: value })
     }
   }
-  expect(log.filter((line) => !line.startsWith('ignored'))).toEqual([])
+  expect(failuresIn(log)).toEqual([])
   expect(log).toContain('ignored "no-such-frame": unknown type')
 })
 

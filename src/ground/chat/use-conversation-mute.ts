@@ -3,7 +3,8 @@ import { clearMute, getMuteUntil, MUTE_CHANGED_EVENT, MUTE_FOREVER, setMuteUntil
 
 const LOOK_AGAIN_MS = 60_000 // timers stand still while the computer sleeps
 
-export const muteUntil = (durationMs: number): number => (Number.isFinite(durationMs) ? Date.now() + durationMs : MUTE_FOREVER)
+export const muteUntil = (durationMs: number): number =>
+  Number.isFinite(durationMs) ? Date.now() + durationMs : MUTE_FOREVER
 
 function watchMutes(changed: () => void) {
   window.addEventListener(MUTE_CHANGED_EVENT, changed)
