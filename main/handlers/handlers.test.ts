@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { CH, DEFINITIONS } from '../../bridge/channels.ts'
 import { setWindow } from '../main-window.ts'
+import { displayCaptureAllowed, noteCaptureEnded, noteMainDocumentGone } from '../secret/index.ts'
 import { attachContextMenu } from './context-menu.ts'
 import { registerAllHandlers } from './index.ts'
 
@@ -50,6 +51,7 @@ const mainWindow = {
   isMinimized: () => false,
   isFocused: () => true,
   flashFrame() {},
+  setContentProtection: vi.fn(),
 }
 
 const callAs = (event: object, channel: string, ...args: unknown[]) =>
@@ -143,4 +145,17 @@ test('a misspelling is replaced only by a suggestion', async () => {
     await call(CH.ctx.replaceMisspelling, word)
   }
   expect(page.replaceMisspelling.mock.calls).toEqual([['their']])
+})
+
+test('a sign-in code and a screen share keep each other out', async () => {
+  expect(await call(CH.secret.protect, true)).toEqual({ ok: true, value: true })
+  expect(displayCaptureAllowed()).toBe(false)
+  await call(CH.secret.protect, 'true')
+
+  expect(displayCaptureAllowed()).toBe(true)
+  expect(await call(CH.secret.protect, true)).toEqual({ ok: false, error: 'screen share live' })
+  noteCaptureEnded()
+  await call(CH.secret.protect, true)
+  expect(mainWindow.setContentProtection.mock.calls.flat()).toEqual([true, false, true])
+  expect([noteMainDocumentGone(), noteMainDocumentGone()]).toEqual([true, false])
 })

@@ -6,6 +6,7 @@ import { registerDeviceKeyHandlers } from './device-key.ts'
 import { registerDiagnosticsHandlers } from './diagnostics.ts'
 import { registerNotificationHandlers } from './notifications.ts'
 import { registerOutboxHandlers } from './outbox.ts'
+import { registerSecretHandlers } from './secret.ts'
 import { registerPopoutHandlers, registerScreenAwakeHandlers, registerSystemHandlers } from './system.ts'
 import { registerUnavailableHandlers } from './unavailable.ts'
 import { registerUpdateHandlers } from './update.ts'
@@ -27,5 +28,6 @@ export function registerAllHandlers(): void {
   registerNoiseSuppressionHandlers()
   registerEmojiHandlers()
   registerContextMenuHandlers()
+  registerSecretHandlers()
   registerUnavailableHandlers()
 }

@@ -105,7 +105,6 @@ function secretVault() {
   refuse(CH.secret.resetCheckSig)
   refuse(CH.secret.wipe)
   refuse(CH.secret.endRun)
-  refuse(CH.secret.protect)
   refuse(CH.secret.messageContext)
   refuse(CH.secret.signMessage)
   refuse(CH.secret.openMessageKey)

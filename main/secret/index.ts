@@ -1,6 +1,8 @@
 // What the rest of the main process asks of the secret-chat vault. There is no vault yet, so it is bound to nobody
 // and has no window open.
 
+export { displayCaptureAllowed, noteCaptureEnded, noteMainDocumentGone, setLinkQrUp } from './capture-guard.ts'
+
 /** The user the vault is bound to in this run. */
 export const secretVaultBoundTo = (): string | null => null
 
@@ -9,14 +11,6 @@ export function unbindSecretVault(): void {}
 
 /** The account was signed up from this install in this run. */
 export function noteSecretSignUp(_userId: string): void {}
-
-/** False while a secret code is on the screen; true also notes that a capture is live. */
-export const displayCaptureAllowed = (): boolean => true
-
-export function noteCaptureEnded(): void {}
-
-/** Returns whether the previous page was showing the sign-in link code. */
-export const noteMainDocumentGone = (): boolean => false
 
 /** How the screen-source ids of the open code windows begin. */
 export const secretWindowSourcePrefixes = (): string[] => []
