@@ -13,6 +13,7 @@ import {
   startService,
   startSignedIn,
   statusEditor,
+  submitMessage,
 } from '../support/index.ts'
 
 async function pressKeys(page: Page, ...keys: string[]) {
@@ -84,4 +85,16 @@ test('an emoji in a message plays under the pointer, and stands still under redu
   await expect(emoji.locator('svg')).toHaveCount(0)
   await page.emulateMedia({ reducedMotion: null })
   await expect(emoji.locator('svg')).toBeVisible()
+})
+
+test('a die that is sent shows the roll of the service, in place of its emoji', async () => {
+  const { service, self, page } = await atHome('Ada')
+  const bea = newFriendOf(service, self, 'Bea')
+  service.post(bea.id, self.id, 'Your turn')
+  await conversationRow(page, 'Bea').click()
+  await submitMessage(page, '🎲')
+  const roll = page.getByRole('img', { name: /^dice roll/ })
+  await expect(roll.locator('[data-face]')).toHaveCount(6)
+  await expect(roll).toHaveAccessibleName(`dice roll, result ${service.thread(bea.id, self.id)[1]?.dice?.value}`)
+  await expect(page.locator('.md-content')).toHaveText(['Your turn'])
 })

@@ -66,6 +66,7 @@ const QUICK_MAX_SIGNS = 300
 /** Line ends and ASCII punctuation: the parser's work grows with their number, for some with its square. */
 const SIGN = /[\r\n!-/:-@[-`{-~]/g
 
+export const hasFewSigns = (body: string): boolean => (body.match(SIGN)?.length ?? 0) <= QUICK_MAX_SIGNS
+
 /** True when parsing takes a few milliseconds at worst. Other bodies can take minutes, whatever the guards say. */
-export const isQuickToParse = (body: string): boolean =>
-  body.length <= QUICK_MAX_LEN && (body.match(SIGN)?.length ?? 0) <= QUICK_MAX_SIGNS
+export const isQuickToParse = (body: string): boolean => body.length <= QUICK_MAX_LEN && hasFewSigns(body)

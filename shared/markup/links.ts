@@ -42,9 +42,12 @@ export function hostOf(text: string): string | undefined {
 /** Where a browser goes. It also follows "https:evil.example", "http://2130706433" and "https://evil.example\@bank". */
 const browserHostOf = (href: string) => (isWebLink(href) && URL.canParse(href) ? withoutWww(new URL(href).host) : '')
 
+/** As the eye takes them: two blanks that can't be seen would end an address, and U+2024 looks like a full stop. */
+const asRead = (words: string) => words.replace(/[\u200a\ufeff]/g, '').replaceAll('\u2024', '.')
+
 /** The host that a link goes to, when its words name another. */
 export function deceptiveLinkHost(words: string, href: string): string | undefined {
-  const named = hostOf(words)
+  const named = hostOf(asRead(words))
   const real = browserHostOf(href) || hostOf(href)
   if (!named || !real || named === real) return undefined
   // One host has several spellings: with its default port, or with letters beyond ASCII.

@@ -51,3 +51,9 @@ test('a transcript over two days dates every message', () => {
   const messages = [1, 10].map((ts) => ({ authorName: 'Ada', ts, body: '' }))
   expect(formatMessagesForCopy(messages, FORMAT).plain).toBe('Ada — day t1\n\nAda — day t10')
 })
+
+test('a transcript cuts a long, tangled text that was never parsed, and takes a long plain one whole', () => {
+  const copied = (body: string) => formatMessagesForCopy([{ authorName: 'Ada', ts: 0, body }]).plain
+  expect(copied(`||secret|| ${'word, '.repeat(500)}end`)).toMatch(/\[spoiler\] word.*,\n\[…message continues.*$/)
+  expect(copied(`${'word '.repeat(700)}**end**`)).toMatch(/word end$/)
+})

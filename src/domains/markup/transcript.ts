@@ -1,8 +1,11 @@
 // Several messages as one text, each under its author and time.
 import { dayKey, fullDate, timeLabel } from '../../../shared/days.ts'
 import type { AttachmentDescriptor, AttachmentKind, ChatMessage, MentionEntry } from '../../../shared/frames/index.ts'
+import { hasFewSigns } from '../../../shared/markup/guards.ts'
+import { isLongBody, splitLongBody } from '../../../shared/markup/long-preview.ts'
 import { bodyCopyText } from './copy-body.ts'
 import { type CopyText, escapeHtml, italicLine, LONG_COPY_MARKER, line } from './copy-text.ts'
+import { isBodyPrepared } from './trees.ts'
 
 export interface CopyMessage {
   authorName: string
@@ -55,8 +58,10 @@ export function copyMessageOf(
 function wordsOf({ body, diceValue, mentions, truncated }: CopyMessage): CopyText[] {
   if (diceValue !== undefined) return [line(`${body.trim()} ${diceValue}`)]
   if (!body.trim()) return []
-  const { plain, html } = bodyCopyText(body, { mentions })
-  return [line(plain, html), ...(truncated ? [italicLine(LONG_COPY_MARKER)] : [])]
+  // A copy can't wait for the worker, and such a text could keep the parser busy for minutes.
+  const mustCut = isLongBody(body) && !isBodyPrepared(body) && !hasFewSigns(body)
+  const { plain, html } = bodyCopyText(mustCut ? splitLongBody(body, mentions).preview : body, { mentions })
+  return [line(plain, html), ...(truncated || mustCut ? [italicLine(LONG_COPY_MARKER)] : [])]
 }
 
 function linesOf(message: CopyMessage): CopyText[] {

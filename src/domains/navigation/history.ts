@@ -1,4 +1,5 @@
 import { type NavPlace, samePlace } from './places.ts'
+import type { SavedThreadScroll } from './thread-places.ts'
 
 export const NAV_HISTORY_CAP = 50
 
@@ -10,13 +11,18 @@ interface ReadingPosition {
   offset: number
 }
 
-export type NavEntry = NavPlace | ReadingPosition
+/** A place that was left. `scroll` is where its thread stood, unless that was following the newest message. */
+interface Visit {
+  kind: 'visit'
+  place: NavPlace
+  scroll: SavedThreadScroll | null
+}
 
-export const placeOf = (entry: NavEntry): NavPlace => (entry.kind === 'position' ? entry.place : entry)
+export type NavEntry = Visit | ReadingPosition
 
 const anchorOf = (entry: NavEntry) => (entry.kind === 'position' ? entry.anchor : null)
 
-const sameEntry = (a: NavEntry, b: NavEntry) => anchorOf(a) === anchorOf(b) && samePlace(placeOf(a), placeOf(b))
+const sameEntry = (a: NavEntry, b: NavEntry) => anchorOf(a) === anchorOf(b) && samePlace(a.place, b.place)
 
 type Test = (entry: NavEntry) => boolean
 

@@ -7,7 +7,12 @@ import { SK } from '../../ground/prefs/index.ts'
 import { backState, goBack } from '../../ground/ui/overlay/index.ts'
 import { calendarFocus } from '../calendar/index.ts'
 import { ADA, testDms } from '../dms/test-dms.ts'
-import { recordThreadPosition, registerThreadPosition } from './thread-places.ts'
+import {
+  recordThreadPosition,
+  registerThreadPosition,
+  rememberThreadScroll,
+  takeThreadScroll,
+} from './thread-places.ts'
 import { useCallForeground } from './use-call-foreground.ts'
 import { useConversationSelection, useRecordsAt } from './use-conversation-selection.ts'
 import { resetPlaceMemory } from './use-nav-history.ts'
@@ -211,6 +216,26 @@ test('Back undoes a jump within the thread, while that thread can restore it', (
   expect(labelsBack()).toEqual(['Back to where you were with Ada', 'Back to Friends'])
   expect(restore.mock.calls).toEqual([['m7', -12]])
   unregister()
+})
+
+test('Back hands a thread the position it was left at; any other way there opens it afresh', () => {
+  const { result } = navigation()
+  const reading = { key: 'dm:ada', anchorId: 'm7', offset: -12 }
+  function leaveAndGoBack() {
+    act(() => result.current.navFriend('ada'))
+    rememberThreadScroll('home', reading)
+    act(() => result.current.navSecret('ada'))
+    rememberThreadScroll('home', null)
+    act(() => void goBack())
+  }
+  leaveAndGoBack()
+  expect(takeThreadScroll('call', 'dm:ada')).toBeNull()
+  expect([takeThreadScroll('home', 'dm:ada'), takeThreadScroll('home', 'dm:ada')]).toEqual([reading, null])
+
+  leaveAndGoBack()
+  act(() => result.current.navFriends())
+  act(() => result.current.navFriend('ada'))
+  expect(takeThreadScroll('home', 'dm:ada')).toBeNull()
 })
 
 test('Back remembers 50 places', () => {

@@ -7,6 +7,7 @@ import type { SecretDmsApi } from '../secret/index.ts'
 import { channelToOpen, saveLastChannel } from './last-channels.ts'
 import { isChannelLoaded, isDmLoaded, isGroupLoaded } from './loaded.ts'
 import { FRIENDS_PLACE, type Place, placeAlive, type WorldSources, worldOf } from './places.ts'
+import { isResuming } from './thread-places.ts'
 import type { CallHistory } from './use-activity-bumps.ts'
 import type { OpenConversations } from './use-open-conversations.ts'
 
@@ -20,6 +21,10 @@ export interface SelectionOptions {
   }
   openConvos: Pick<OpenConversations, 'open' | 'bump' | 'close'>
 }
+
+/** Back to a reader among old messages: the newest page would replace them, as it must after an outage. */
+const staysInThePast = (ref: string, hasMoreNewer: boolean | undefined, staleUpTo: number | undefined) =>
+  isResuming(ref) && hasMoreNewer === true && staleUpTo === undefined
 
 /** What the home screen shows, and what opening each kind of place involves. */
 export function createSelection({ gateway, openConvos }: SelectionOptions) {
@@ -41,7 +46,7 @@ export function createSelection({ gateway, openConvos }: SelectionOptions) {
     const dms = gateway.dms.get()
     show({ kind: 'dm', id }, dms.unread[id] ?? 0)
     listInRail(id, dms.dms[id], gateway.calls.get().callEvents[id])
-    dms.requestHistory(id)
+    if (!staysInThePast(`dm:${id}`, dms.hasMoreNewerHistory[id], dms.staleUpTo[id])) dms.requestHistory(id)
     if (isDmLoaded(dms, id)) dms.markRead(id)
   }
 
@@ -54,7 +59,8 @@ export function createSelection({ gateway, openConvos }: SelectionOptions) {
     const groups = gateway.groups.get()
     show({ kind: 'group', id }, groups.groupUnread[id] ?? 0)
     listInRail(id, groups.groupMessages[id])
-    groups.requestGroupHistory(id)
+    const stays = staysInThePast(`group:${id}`, groups.groupHasMoreNewer[id], groups.groupStaleUpTo[id])
+    if (!stays) groups.requestGroupHistory(id)
     if (isGroupLoaded(groups, id)) groups.markGroupRead(id)
   }
 
@@ -67,7 +73,12 @@ export function createSelection({ gateway, openConvos }: SelectionOptions) {
   function selectChannel(communityId: string, channelId: string) {
     const channels = gateway.communities.get()
     saveLastChannel(communityId, channelId)
-    channels.requestChannelHistory(communityId, channelId)
+    const stays = staysInThePast(
+      `chan:${channelId}`,
+      channels.channelHasMoreNewer[channelId],
+      channels.channelStaleUpTo[channelId],
+    )
+    if (!stays) channels.requestChannelHistory(communityId, channelId)
     showInCommunity({ kind: 'channel', communityId, channelId }, channels.channelUnread[channelId] ?? 0)
     if (isChannelLoaded(channels, channelId)) channels.markChannelRead(channelId)
   }

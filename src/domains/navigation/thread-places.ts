@@ -21,6 +21,8 @@ export interface SavedThreadScroll {
 
 /** A slot holds the position of the thread that last left it. */
 const scrollMemory = new Map<ScrollSlot, SavedThreadScroll>()
+/** The position that Back is returning to. The slot can't hold it: the thread being left still writes there. */
+let resumed: SavedThreadScroll | null = null
 
 export function rememberThreadScroll(slot: ScrollSlot, saved: SavedThreadScroll | null): void {
   if (saved) scrollMemory.set(slot, saved)
@@ -28,17 +30,29 @@ export function rememberThreadScroll(slot: ScrollSlot, saved: SavedThreadScroll 
 }
 
 export function peekThreadScroll(slot: ScrollSlot, key: string): SavedThreadScroll | null {
+  if (slot === 'home' && isResuming(key)) return resumed
   const saved = scrollMemory.get(slot)
   return saved?.key === key ? saved : null
 }
 
 export function takeThreadScroll(slot: ScrollSlot, key: string): SavedThreadScroll | null {
   const saved = peekThreadScroll(slot, key)
-  if (saved) scrollMemory.delete(slot)
+  if (saved === resumed) resumed = null
+  else if (saved) scrollMemory.delete(slot)
   return saved
 }
 
-export const resetThreadScrollMemory = (): void => scrollMemory.clear()
+/** Has its thread open at this position when it next shows in the main pane. Null withdraws that. */
+export function resumeThreadScroll(saved: SavedThreadScroll | null): void {
+  resumed = saved
+}
+
+export const isResuming = (key: string): boolean => resumed?.key === key
+
+export function resetThreadScrollMemory(): void {
+  scrollMemory.clear()
+  resumed = null
+}
 
 /** The anchor of a reader who follows the newest message; every other anchor is a message id. */
 export const TAIL_ANCHOR = 'tail'

@@ -5,9 +5,15 @@ import type { Source } from '../../ground/state/source.ts'
 import { useOnce } from '../../ground/state/store.ts'
 import { installBackInputs, notifyBackChanged, setHistoryNavigator } from '../../ground/ui/overlay/index.ts'
 import { dropCalendarFocusOutside } from '../calendar/index.ts'
-import { createNavHistory, type NavEntry, placeOf } from './history.ts'
+import { createNavHistory, type NavEntry } from './history.ts'
 import { type NavPlace, placeAlive, placeLabel, placeRef, samePlace, type World } from './places.ts'
-import { onThreadPositionLeft, resetThreadScrollMemory, threadRestorerOf } from './thread-places.ts'
+import {
+  onThreadPositionLeft,
+  peekThreadScroll,
+  resetThreadScrollMemory,
+  resumeThreadScroll,
+  threadRestorerOf,
+} from './thread-places.ts'
 
 interface NavHistoryOptions {
   place: NavPlace
@@ -33,15 +39,20 @@ function createNavigator(options: { readonly current: NavHistoryOptions }) {
 
   const world = () => options.current.world.get()
   const exists = (place: NavPlace) => (place.kind === 'call' ? options.current.inCall : placeAlive(place, world()))
-  const isHere = (entry: NavEntry) => samePlace(placeOf(entry), current)
+  const isHere = (entry: NavEntry) => samePlace(entry.place, current)
   const restorer = () => threadRestorerOf(placeRef(current) ?? '')
   const usable = (entry: NavEntry) =>
-    exists(placeOf(entry)) && (!isHere(entry) || (entry.kind === 'position' && restorer() !== undefined))
+    exists(entry.place) && (!isHere(entry) || (entry.kind === 'position' && restorer() !== undefined))
 
   return {
     arriveAt(place: NavPlace) {
       if (samePlace(place, current)) return
-      if (!(arriving && samePlace(arriving, place)) && exists(current)) history.push(current)
+      if (!(arriving && samePlace(arriving, place))) {
+        resumeThreadScroll(null)
+        // The thread that was left went in this same draw, and has saved its position.
+        const scroll = peekThreadScroll('home', placeRef(current) ?? '')
+        if (exists(current)) history.push({ kind: 'visit', place: current, scroll })
+      }
       current = place
       arriving = null
       notifyBackChanged()
@@ -57,7 +68,8 @@ function createNavigator(options: { readonly current: NavHistoryOptions }) {
       if (!entry) return false
       if (entry.kind === 'position' && isHere(entry)) restorer()?.(entry.anchor, entry.offset)
       else {
-        arriving = placeOf(entry)
+        arriving = entry.place
+        resumeThreadScroll(entry.kind === 'visit' ? entry.scroll : null)
         options.current.go(arriving)
       }
       return true
@@ -65,7 +77,7 @@ function createNavigator(options: { readonly current: NavHistoryOptions }) {
     peekLabel(): string | null {
       const entry = history.peek(usable)
       if (!entry) return null
-      const label = placeLabel(placeOf(entry), world())
+      const label = placeLabel(entry.place, world())
       return isHere(entry) ? `where you were ${current.kind === 'dm' ? 'with' : 'in'} ${label}` : label
     },
   }
@@ -80,7 +92,7 @@ export function useNavHistory(options: NavHistoryOptions): void {
   useLayoutEffect(() => navigator.arriveAt(place), [navigator, place])
   useLayoutEffect(() => {
     if (inCall) return
-    history.prune(({ kind }) => kind === 'call')
+    history.prune((entry) => entry.place.kind === 'call')
     notifyBackChanged()
   }, [inCall])
 

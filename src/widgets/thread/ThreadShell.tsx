@@ -47,8 +47,7 @@ export function ThreadShell(props: ThreadShellProps) {
 
   function closeSearch() {
     t.search.closeSearch()
-    if (composer) t.focusComposer()
-    else t.scrollerRef.current?.focus()
+    t.focusComposer()
   }
 
   return (

@@ -49,8 +49,11 @@ export function useThreadScaffold(options: ScaffoldOptions) {
   const { messages } = options.history
   const rootRef = useRef<HTMLElement>(null)
   const composerFocusRef = useRef<() => void>(null)
-  const focusComposer = useStable(() => composerFocusRef.current?.())
-  useTypeToFocus({ rootRef, focusComposer })
+  // Where the reader may not write, the list takes the focus of a control that goes away.
+  const focusComposer = useStable((): void =>
+    composerFocusRef.current ? composerFocusRef.current() : position.scrollerRef.current?.focus(),
+  )
+  useTypeToFocus({ rootRef, focusComposer: () => composerFocusRef.current?.() })
   useVoiceHistory(conversationRef, messages)
 
   const serverCap = useConnectionApi(({ features }) => (features.longMessages ? MAX_LONG_TEXT_LEN : MAX_TEXT_LEN))

@@ -93,6 +93,7 @@ export function createChatScroll(options: () => ChatScrollOptions) {
 
   return {
     isAtBottom: () => pinned,
+    draws: (selector: string) => Boolean(options().scrollerRef.current?.querySelector(selector)),
     endLanding,
 
     /** Returns whether the saved position was found. */

@@ -94,6 +94,7 @@ test('the row being read stays while rows above it grow, change or go, and thous
   await settled()
   await expect.element(row(3050)).toBeInViewport()
   expect(screen.queryByText(/new messages|Viewing older/)).toBeNull()
+  expect(list()).toHaveFocus()
 })
 
 test('the bottom follows new and growing rows', async () => {
@@ -154,6 +155,19 @@ test('a jump centres a message that had to be loaded, and Back returns to where 
   expect(onJumpTo.mock.calls).toEqual([['m26'], [anchor]])
   expectAt(row(1025), before)
   expect(screen.queryByText(/new message/)).toBeNull()
+})
+
+test('Back to a row that only this device has asks the server for nothing', async () => {
+  const onJumpTo = vi.fn()
+  await open({ ...holding(1, 50), onJumpTo })
+  const privateReply = Object.assign(document.createElement('p'), { textContent: 'Only for you' })
+  privateReply.dataset.mid = 'private'
+  row(10).before(privateReply)
+
+  flushSync(() => threadRestorerOf('dm:ada')?.('private', 0))
+  await settled()
+  expectAt(privateReply, 0)
+  expect(onJumpTo).not.toHaveBeenCalled()
 })
 
 test('search finds a message that is not drawn, wraps around, and keeps its step when an older page matches', async () => {

@@ -64,9 +64,11 @@ export function useJump(history: ThreadHistory, drawn: DrawnHistory, chat: ChatS
 
   const jumpToMessage = useStable((messageId: string, options: JumpOptions = {}) => {
     cancelJump()
-    const loads = indexOfId(history.messages, messageId) < 0
+    const held = indexOfId(history.messages, messageId) >= 0
+    // A bot's private reply has a row, but the server knows no such message.
+    const loads = !held && !chat.draws(rowSelector(messageId))
     if (loads && !history.onJumpTo) return options.onFail?.()
-    drawn.want(messageId)
+    if (held || loads) drawn.want(messageId)
     setPending({ ...options, messageId, loads })
     if (loads) history.onJumpTo?.(messageId)
   })
