@@ -8,9 +8,7 @@ import {
   closeWelcome,
   expect,
   question,
-  signInForm,
   signOut,
-  startClient,
   submitSignIn,
   welcome,
 } from '../support/index.ts'
@@ -87,13 +85,4 @@ test('each account is welcomed once on a computer', async () => {
   await signOut(page)
   await submitSignIn(page, service.createAccount('Kit'))
   await expect(welcome(page)).toContainText('Welcome, Kit!')
-})
-
-test('a link that this version cannot open is told, even one that started the program signed out', async () => {
-  const client = await startClient({ args: ['palvorin://invite/AB12CD'] })
-  await expect(client.page.getByText('can’t open invite links').first()).toBeVisible()
-  await expect(signInForm(client.page)).toBeVisible()
-
-  await client.startCopy('palvorin://bot/0a1b2c3d-0000-4000-8000-00000000abcd').exited
-  await expect(client.page.getByText('can’t open bot links').first()).toBeVisible()
 })

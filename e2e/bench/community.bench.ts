@@ -1,4 +1,4 @@
-// A community of 5,000: its member list, and moving between its channels.
+// A community of 5,000: its member list, moving between its channels, and its settings.
 import { test } from 'vitest'
 import {
   button,
@@ -10,7 +10,9 @@ import {
   messageRow,
   openChannel,
   openCommunity,
+  openCommunitySettings,
   printFigure,
+  settingsTab,
   startService,
   startSignedIn,
 } from '../support/index.ts'
@@ -52,4 +54,24 @@ test('a community of 5,000', async () => {
   await expect(memberRow(page, 'Ada')).toBeVisible()
   const comeOnline = () => service.faults.push({ type: 'presence', userId: first, status: 'online' })
   printFigure('Member rows drawn for one presence change', await drawnBy(page, comeOnline), '', 1)
+})
+
+test('an open settings page during 100 channel messages', async () => {
+  const service = await startService()
+  const [ada, bea] = [service.createAccount('Ada'), service.createAccount('Bea')]
+  const yard = service.createCommunity(ada.id, { name: 'Yard', memberIds: [bea.id], channels: [{ name: 'general' }] })
+  const { page } = await startSignedIn(service, ada)
+  await page.addInitScript(countDraws, { under: 'initialTab' }) // a prop of the settings page
+  await page.reload()
+  await openCommunity(page, 'Yard')
+  expect(await drawnBy(page, () => openCommunitySettings(page))).toBeGreaterThan(0)
+
+  for (const tab of ['Overview', 'Roles']) {
+    await settingsTab(page, tab).click()
+    const drawn = await drawnBy(page, async () => {
+      for (const { id } of yard.channels) service.postManyInChannel(bea.id, id, 100, (number) => `${tab} ${number}`)
+      await expect(page.getByText(`${tab} 100`)).toBeAttached()
+    })
+    printFigure(`Components drawn in the settings (${tab}) during 100 channel messages`, drawn, '', 0)
+  }
 })

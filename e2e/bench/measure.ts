@@ -12,13 +12,16 @@ interface Fiber {
 }
 
 /** Runs in the page, before React. Counts drawn components through the hook that React offers to its developer tools. */
-export function countDraws(onlyWithProp?: string) {
+export function countDraws(only?: string | { under: string }) {
   const PERFORMED_WORK = 1
-  function drawnIn(fiber: Fiber): number {
-    const counts = !onlyWithProp || fiber.memoizedProps?.[onlyWithProp] !== undefined
+  // A text counts the components with that prop; `under` also counts all that they hold.
+  const prop = typeof only === 'object' ? only.under : only
+  function drawnIn(fiber: Fiber, held = false): number {
+    const counts = held || !prop || fiber.memoizedProps?.[prop] !== undefined
     let count = counts ? fiber.flags & PERFORMED_WORK : 0
     if (fiber.child === fiber.alternate?.child) return count
-    for (let child = fiber.child; child; child = child.sibling) count += drawnIn(child)
+    for (let child = fiber.child; child; child = child.sibling)
+      count += drawnIn(child, counts && typeof only === 'object')
     return count
   }
   const onCommitFiberRoot = (_renderer: number, root: { current: Fiber }) =>
@@ -29,7 +32,7 @@ export function countDraws(onlyWithProp?: string) {
 export async function drawnBy(page: Page, act: () => unknown): Promise<number> {
   await page.waitForTimeout(QUIET_MS)
   await page.evaluate(() => sessionStorage.removeItem('drawn'))
-  act()
+  await act()
   await page.waitForTimeout(QUIET_MS)
   return page.evaluate(() => Number(sessionStorage.getItem('drawn')))
 }

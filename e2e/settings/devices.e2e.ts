@@ -2,7 +2,7 @@ import jsQR from 'jsqr'
 import type { Locator } from 'playwright'
 import { test } from 'vitest'
 import { helloWith, openClient } from '../../service/testing/client.ts'
-import { atEnd, atHome, button, expect, openSettings } from '../support/index.ts'
+import { atEnd, atHome, button, expect, mainWindow, openSettings } from '../support/index.ts'
 
 /** What a camera reads from the picture on the screen. */
 async function scan(picture: Locator): Promise<string> {
@@ -18,13 +18,15 @@ async function scan(picture: Locator): Promise<string> {
 }
 
 test('a phone signs in with the code on the screen, and "Sign out" on its row ends its connection', async () => {
-  const { service, self, page } = await atHome('Ada')
+  const { service, self, client, page } = await atHome('Ada')
   service.publishAndroidApp('2.1', new Uint8Array(1536))
   await openSettings(page, 'Devices & sign-in')
   const download = await scan(page.getByRole('img', { name: 'QR code linking to the app download' }))
   expect((await (await fetch(download)).arrayBuffer()).byteLength).toBe(1536)
 
   const { url, code } = JSON.parse(await scan(page.getByRole('img', { name: 'QR code to sign in on your phone' })))
+  const isProtected = async () => (await mainWindow(client))?.contentProtected
+  expect(await isProtected()).toBe(true)
   const login = service.redeemLinkCode(code)
   const phone = await openClient(url)
   atEnd(phone.close)
@@ -32,6 +34,7 @@ test('a phone signs in with the code on the screen, and "Sign out" on its row en
   expect(await phone.takeOnly('auth-ok')).toMatchObject([{ self: { id: self.id } }])
   await expect(page.getByText('Your phone is signed in.')).toBeVisible()
   expect(service.redeemLinkCode(code)).toBeUndefined()
+  await expect.poll(isProtected).toBe(false)
 
   await button(page, 'Sign out Android phone').click()
   await expect(page.getByText('You’re not signed in anywhere else.')).toBeVisible()

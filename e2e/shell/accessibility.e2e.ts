@@ -7,7 +7,7 @@ const ROW_TOOLS = ['Reply to this message', 'Add reaction', 'Pin message', 'More
 const HOME_STOPS = [
   ...['Formatting', 'Emoji'],
   ...['Back to Friends', 'Minimize', 'Maximize', 'Close'],
-  ...['Sidebar', 'Direct Messages'],
+  ...['Sidebar', 'Direct Messages', 'Add a community'],
   ...['Friends', 'Start a new group', 'Ilvo', "View Ilvo's profile", 'Saskia', "View Saskia's profile"],
   ...['Mirel', 'Search all messages', 'Settings', 'Resize sidebar'],
   ...["View Ilvo's profile", 'Search this conversation', 'Mute notifications for Ilvo', 'Pinned messages'],

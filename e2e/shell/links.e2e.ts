@@ -2,7 +2,18 @@ import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { test } from 'vitest'
-import { atEnd, type Client, expect, mainWindow, startClient } from '../support/index.ts'
+import {
+  atEnd,
+  type Client,
+  channelList,
+  expect,
+  joinDialog,
+  mainWindow,
+  startClient,
+  startService,
+  submitSignIn,
+  welcome,
+} from '../support/index.ts'
 
 const BOT = '0a1b2c3d-0000-4000-8000-00000000abcd'
 
@@ -89,8 +100,17 @@ test('a link that comes while the page is down reaches the page that replaces it
   await expectHeard(client, 'MEANWHILE')
 })
 
-test('a start by a link shows the window, and the page listens early enough to answer it', async () => {
-  const client = await startClient({ args: ['--hidden', 'palvorin://invite/AB12CD'] })
-  await expect(client.page.getByRole('alert').filter({ hasText: 'can’t open invite links' })).toBeVisible()
-  expect(await mainWindow(client)).toMatchObject({ visible: true, focused: true })
+test('a start by a link shows the window, and the invite waits for the sign-in', async () => {
+  const service = await startService()
+  const yard = service.createCommunity(service.createAccount('Ada').id, { name: 'Yard' })
+  const client = await startClient({
+    service,
+    args: ['--hidden', `palvorin://invite/${service.createInvite(yard.id)}`],
+  })
+  await expect.poll(() => mainWindow(client)).toMatchObject({ visible: true, focused: true })
+
+  await submitSignIn(client.page, service.createAccount('Bea'))
+  await joinDialog(client.page).getByRole('button', { name: 'Join' }).click()
+  await expect(channelList(client.page)).toBeVisible()
+  await expect(welcome(client.page)).toBeHidden()
 })

@@ -19,6 +19,18 @@ export const memberList = (page: Page) => page.getByRole('region', { name: 'Comm
 export const memberRow = (page: Page, name: string) =>
   memberList(page).getByRole('button', { name: new RegExp(`^${name}[,.]`) })
 
+export const joinDialog = (page: Page) => page.getByRole('dialog', { name: 'Join a community' })
+
+export async function addCommunity(page: Page, way: 'Create a community' | 'Join with a code') {
+  await railIcon(page, 'Add a community').click()
+  await page.getByRole('menuitem', { name: way }).click()
+}
+
+export async function lookUpInvite(page: Page, codeOrLink: string) {
+  await page.getByRole('textbox', { name: 'Invite code or link' }).fill(codeOrLink)
+  await page.keyboard.press('Enter')
+}
+
 export async function openCommunity(page: Page, name: string) {
   await railIcon(page, name).click()
   await expect(channelList(page)).toBeVisible()
@@ -36,4 +48,11 @@ export async function manageMember(page: Page, name: string, ...entries: string[
     .getByRole('button', { name: `Manage ${name}` })
     .click()
   for (const entry of entries) await page.getByRole('menuitem', { name: entry }).click()
+}
+
+/** Opens the settings of the open community at Overview, which takes the right to manage it. */
+export async function openCommunitySettings(page: Page) {
+  await page.getByRole('button', { name: 'Community options' }).click()
+  await page.getByRole('menuitem', { name: 'Community settings' }).click()
+  await expect(page.getByRole('textbox', { name: 'Community name' })).toBeVisible()
 }

@@ -35,7 +35,7 @@ export interface CommunityPatch {
   showOwnerCrown?: boolean
   /** The whole list. */
   disabledFeatures?: readonly string[]
-  /** Null keeps messages forever. */
+  /** 0 or null keeps messages forever. */
   channelRetentionDays?: number | null
 }
 

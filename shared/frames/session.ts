@@ -37,6 +37,13 @@ export interface ServerFeatures {
   aiDms?: boolean
   aiSettings?: boolean
   aiReach?: boolean
+  leaveCarry?: boolean
+  leavePayouts?: boolean
+  leaveBuckets?: boolean
+  leavePayroll?: boolean
+  sickRetention?: boolean
+  workLocations?: boolean
+  workLimits?: boolean
 }
 
 /** Not checked flag by flag: whoever reads one compares it with true. */

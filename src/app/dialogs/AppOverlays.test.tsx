@@ -13,7 +13,7 @@ import { playDomains } from '../test-domains.tsx'
 import { AppOverlays } from './AppOverlays.tsx'
 import { type Overlays, useAppOverlays } from './use-app-overlays.ts'
 
-// The domains, and the screens that the overlays open, are played.
+// The domains are played.
 const played = {
   sendDm: vi.fn(),
   sendChannelMessage: vi.fn(),
@@ -21,13 +21,6 @@ const played = {
   addGroupMember: vi.fn(),
   forwardOutAllowed: vi.fn(),
 }
-vi.mock('../../screens/community/dialogs.ts', () => ({
-  CreateCommunityModal: null,
-  AddBotModal: null,
-  JoinCommunityModal: ({ initialCode }: { initialCode?: string }) => (
-    <input aria-label="Invite code" defaultValue={initialCode} />
-  ),
-}))
 
 const channels = [{ id: 'c', name: 'general', kind: 'text' }] as const
 const yard = communityOf('y', { name: 'Yard', channels, myPerms: { community: PERM.VIEW | PERM.POST, channels: {} } })
@@ -99,22 +92,45 @@ test('nothing that one account opened is there for the next', async () => {
   expect(screen.queryAllByRole('button')).toEqual([])
 })
 
-test('an invite link waits for a sign-in, gives way to the next link, and leaves with its account', () => {
+test('an invite link waits for a sign-in, gives way to the next link, and leaves with its account', async () => {
   markOnboarded('ada')
   const main = playMain()
   const follow = (code: string) => act(() => main.push(CH.notify.inviteLink, code))
-  const code = () => screen.queryByLabelText<HTMLInputElement>('Invite code')?.value
   const { rerender } = render(page(null))
   follow('FIRST')
   rerender(page())
-  expect(code()).toBe('FIRST')
-
-  fireEvent.change(screen.getByLabelText('Invite code'), { target: { value: 'TYPED' } })
+  await dialogsLoaded()
   follow('SECOND')
-  expect(code()).toBe('SECOND')
+  expect(server.takeSent()).toEqual(['FIRST', 'SECOND'].map((code) => ({ type: 'community-invite-peek', code })))
+  screen.getByRole('dialog', { name: 'Join a community' })
+
   rerender(page(null))
   rerender(page('ada'))
-  expect(code()).toBeUndefined()
+  expect(screen.queryByRole('dialog')).toBeNull()
+})
+
+test.each([
+  ['  Tide  Yard ', /^Company/, 'Create company', { name: 'Tide  Yard', kind: 'company' }],
+  ['   ', /^Community/, 'Create community', { kind: 'social' }],
+])('the welcome leads to a new community named %j, and is then done', async (value, kind, submit, fields) => {
+  render(page('ada'))
+  press('Create a community')
+  await dialogsLoaded()
+  fireEvent.change(screen.getByLabelText('Community name'), { target: { value } })
+  fireEvent.click(screen.getByRole('radio', { name: kind }))
+  expect(screen.queryByText(/can't be changed later/) !== null).toBe(fields.kind === 'company')
+  press(submit)
+  expect(server.takeSent()).toEqual([{ type: 'community-create', ...fields }])
+  expect([screen.queryByRole('dialog'), isOnboarded('ada')]).toEqual([null, true])
+})
+
+test('"Start a group instead" puts the picker in the dialog’s place', async () => {
+  render(page())
+  act(overlays.openCreateCommunity)
+  await dialogsLoaded()
+  press('Start a group instead')
+  await dialogsLoaded()
+  expect([button('Create community'), button('Create group')].map(Boolean)).toEqual([false, true])
 })
 
 test('only friends outside a group are offered to it', async () => {

@@ -31,12 +31,12 @@ export function AppOverlays({ overlays, self, inCall }: AppOverlaysProps) {
       {picker?.mode === 'create-community' && <CreateCommunity overlays={overlays} />}
       <ForwardOverlay selfId={self.id} />
       {/* By their keys, a second link gets a fresh dialog. */}
-      {addBot && AddBotModal && (
+      {addBot && (
         <LazyIsland key={`bot:${addBot.botId}`} onFail={closeAddBot}>
           <AddBotModal botId={addBot.botId} requestedPerms={addBot.perms} onClose={closeAddBot} />
         </LazyIsland>
       )}
-      {joinInvite && JoinCommunityModal && (
+      {joinInvite && (
         <LazyIsland key={`invite:${joinInvite.code}`} onFail={closeJoinInvite}>
           <JoinCommunityModal
             initialCode={joinInvite.code}
@@ -72,7 +72,6 @@ function Welcome({ overlays, self }: { overlays: Overlays; self: UserRecord }) {
 
 function CreateCommunity({ overlays: { closePicker, dismissFirstRun, openCreateGroup } }: { overlays: Overlays }) {
   const createCommunity = useCommunitiesApi((api) => api.createCommunity)
-  if (!CreateCommunityModal) return null
   return (
     <LazyIsland onFail={closePicker}>
       <CreateCommunityModal

@@ -13,8 +13,8 @@ import styles from './FirstRunModal.module.css'
 
 interface FirstRunProps {
   self: UserRecord
-  onCreateCommunity?(): void
-  onJoinInvite?(): void
+  onCreateCommunity(): void
+  onJoinInvite(): void
   onGetPhoneApp?(): void
   onClose(): void
 }
@@ -32,21 +32,15 @@ export function FirstRunModal({ self, onCreateCommunity, onJoinInvite, onGetPhon
       <div className={styles.sections}>
         <OwnHandle self={self} leadId={leadId} />
         <AddFirstFriend ownHandle={self.username} />
-        {(onCreateCommunity || onJoinInvite) && (
-          <Ways label="Or start a space">
-            {onCreateCommunity && (
-              <Button variant="ghost" onClick={onCreateCommunity}>
-                <Users className="icon s" aria-hidden />
-                Create a community
-              </Button>
-            )}
-            {onJoinInvite && (
-              <Button variant="ghost" onClick={onJoinInvite}>
-                Join with a code
-              </Button>
-            )}
-          </Ways>
-        )}
+        <Ways label="Or start a space">
+          <Button variant="ghost" onClick={onCreateCommunity}>
+            <Users className="icon s" aria-hidden />
+            Create a community
+          </Button>
+          <Button variant="ghost" onClick={onJoinInvite}>
+            Join with a code
+          </Button>
+        </Ways>
         {onGetPhoneApp && (
           <Ways label="Take it with you">
             <Button variant="ghost" onClick={onGetPhoneApp}>

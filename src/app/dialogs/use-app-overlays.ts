@@ -4,8 +4,6 @@ import type { NotificationTag } from '../../domains/notifications/index.ts'
 import { isOnboarded, markOnboarded } from '../../ground/prefs/index.ts'
 import { useSameRecord, useStable } from '../../ground/state/latest.ts'
 import { useOnce } from '../../ground/state/store.ts'
-import { useToast } from '../../ground/ui/feedback/index.ts'
-import { AddBotModal, CreateCommunityModal, JoinCommunityModal } from '../../screens/community/index.ts'
 import type { SettingsTarget } from '../../screens/settings/index.ts'
 
 /** One slot for three dialogs, which replace each other. */
@@ -40,7 +38,7 @@ interface OverlayOptions {
 
 export type Overlays = ReturnType<typeof useAppOverlays>
 
-/** Which app-wide dialogs are open. The operations never change; an opener is undefined while its screen isn't built. */
+/** Which app-wide dialogs are open. The operations never change. */
 export function useAppOverlays({ selfId, inCall, navigate }: OverlayOptions) {
   const [open, setOpen] = useState(ALL_CLOSED)
   const change = useStable((fields: Partial<OpenDialogs>) => setOpen((before) => ({ ...before, ...fields })))
@@ -60,14 +58,12 @@ export function useAppOverlays({ selfId, inCall, navigate }: OverlayOptions) {
   return useSameRecord({ ...open, ...operations, ...firstRun, openFromTag })
 }
 
-const ifBuilt = <Opener>(screen: unknown, opener: Opener) => (screen ? opener : undefined)
-
 const operationsOver = (change: Change) => ({
   openCreateGroup: () => change({ picker: { mode: 'create' } }),
   openCreateGroupWith: (seed: string) => change({ picker: { mode: 'create', seed } }),
   openAddToGroup: (groupId: string) => change({ picker: { mode: 'add', groupId } }),
-  openCreateCommunity: ifBuilt(CreateCommunityModal, () => change({ picker: { mode: 'create-community' } })),
-  openJoinInvite: ifBuilt(JoinCommunityModal, () => change({ joinInvite: {} })),
+  openCreateCommunity: () => change({ picker: { mode: 'create-community' } }),
+  openJoinInvite: () => change({ joinInvite: {} }),
   openSettings: (target?: SettingsTarget) => change({ settingsOpen: true, settingsTarget: target ?? null }),
   openSearch: () => change({ searchOpen: true }),
   closePicker: () => change({ picker: null }),
@@ -97,22 +93,16 @@ function useFirstRun(selfId: string | null, inCall: boolean) {
 }
 
 function useLinks(change: Change): void {
-  const toast = useToast()
-
   // With the first draw: a link that started the program arrives as soon as the page has loaded.
   useLayoutEffect(() => {
     const links = window.palvorin?.notifications
     if (!links) return
-    const cannotOpen = (what: string) =>
-      toast(`This version of Palvorin can’t open ${what}.`, 'warn', { key: `cannot-open:${what}` })
     const stops = [
-      links.onInviteLink((code) =>
-        JoinCommunityModal ? change({ joinInvite: { code } }) : cannotOpen('invite links'),
-      ),
-      links.onBotLink((addBot) => (AddBotModal ? change({ addBot }) : cannotOpen('bot links'))),
+      links.onInviteLink((code) => change({ joinInvite: { code } })),
+      links.onBotLink((addBot) => change({ addBot })),
     ]
     return () => {
       for (const stop of stops) stop()
     }
-  }, [change, toast])
+  }, [change])
 }

@@ -12,7 +12,7 @@ export interface AiPlaceChoice {
 }
 
 export interface AiPlaceLists {
-  friends: readonly FriendRecord[]
+  friends: readonly Pick<FriendRecord, 'userId' | 'displayName'>[]
   groups: ByKey<GroupRecord>
   communities: ByKey<CommunityRecord>
   selfId: string

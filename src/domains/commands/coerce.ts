@@ -6,11 +6,16 @@ const FALSE_WORDS = ['false', 'no', 'off', 'n', '0']
 const INTEGER_RE = /^[+-]?\d+$/
 const NUMBER_RE = /^[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?$/i
 
+/** What is read back of a picked value: its double quotes were written as single ones, and its ends are trimmed. */
+const asPicked = (value: CommandChoice['value']) => String(value).replaceAll('"', "'").trim()
+
 /** Values come before names: picking a choice writes its value, which may be the name of another. */
 function findChoice(choices: readonly CommandChoice[], text: string): CommandChoice | undefined {
   const isTyped = (word: unknown) => String(word).toLowerCase() === text.toLowerCase()
   return (
     choices.find(({ value }) => String(value) === text) ??
+    choices.find(({ value }) => asPicked(value) === text) ??
+    choices.find(({ name }) => name === text) ??
     choices.find(({ value }) => isTyped(value)) ??
     choices.find(({ name }) => isTyped(name))
   )

@@ -11,6 +11,7 @@ function createPendingAsks(clock: Clock, windowMs: number) {
   const askedAt = new Map<string, number>()
   return {
     isPending: (key: string) => requestStillPending(askedAt.get(key), clock.monotonic(), windowMs),
+    isUnanswered: (key: string) => askedAt.has(key),
     note: (key: string) => void askedAt.set(key, clock.monotonic()),
     forget: (key: string) => void askedAt.delete(key),
     clear: () => askedAt.clear(),

@@ -159,6 +159,15 @@ test('a reconnect joins the voice channel again and renews the open channel; oth
   ])
 })
 
+test('a first roster that was lost with its socket is asked for again', () => {
+  const { setActiveChannel, requestRoster, connect, takeSent } = testCommunities()
+  setActiveChannel(TALK)
+  requestRoster(communityId)
+  takeSent()
+  connect()
+  expect(takeSent()).toContainEqual({ type: 'community-roster-req', communityId })
+})
+
 test('a jump page that comes too late leaves no hole; writing in a jumped window returns to the present', () => {
   const { hear, get, clock, jumpToChannelMessage, receive, takeSent } = testCommunities()
   const jumpPage: ServerFrame = {

@@ -35,10 +35,12 @@ export function onAuthOk(slice: Communities, { features }: ServerFrameOf<'auth-o
   if (joined) options().send({ type: 'voice-join', ...joined })
   chat.onAuthOk(features)
 
+  const open = homes.get(chat.reading.openKey() ?? '')
+  // The answer may have been lost with its socket, and a member list that is waiting doesn't ask twice.
+  const rosterAwaited = open !== undefined && asks.rosters.isUnanswered(open)
   asks.clear()
   for (const communityId of Object.keys(records.get().communityRosters)) asks.staleRosters.add(communityId)
-  const open = homes.get(chat.reading.openKey() ?? '')
-  if (open !== undefined && asks.staleRosters.has(open)) askForRoster(slice, open)
+  if (open !== undefined && (rosterAwaited || asks.staleRosters.has(open))) askForRoster(slice, open)
 }
 
 export function onList(slice: Communities, listed: readonly CommunityRecord[]): void {

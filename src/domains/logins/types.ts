@@ -6,8 +6,9 @@ export interface SessionActions {
   /** Asks for the list, and again after every reconnect until `releaseSessions`. */
   requestSessions(): void
   releaseSessions(): void
-  revokeSession(sessionId: string): void
-  revokeOtherSessions(): void
+  /** Both answer whether the request went out. */
+  revokeSession(sessionId: string): boolean
+  revokeOtherSessions(): boolean
 }
 
 export interface SessionsApi extends SessionActions {

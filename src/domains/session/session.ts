@@ -2,7 +2,7 @@ import type { UserRecord } from '../../../shared/frames/index.ts'
 import type { SignOutReason } from '../../ground/gateway/connection-host.ts'
 import { patched } from '../../ground/state/records.ts'
 import { createStore } from '../../ground/state/store.ts'
-import { claimLegacyDrafts } from '../drafts/index.ts'
+import { claimLegacyDrafts, forgetLastSubmits } from '../drafts/index.ts'
 import { clearSecretLimitsLines } from '../secret/index.ts'
 import { createLoginAttempts } from './login-attempts.ts'
 import { askResetLink, askSignup, askVerifyLink, type Outcome } from './requests.ts'
@@ -49,6 +49,7 @@ export function createSession(host: SessionHost) {
 
   function leave(changes?: Partial<SessionState>) {
     clearSecretLimitsLines()
+    forgetLastSubmits()
     host.onSignedOut()
     change({ self: null, checked: true, ...changes })
   }

@@ -1,7 +1,5 @@
 import { lazyScreen } from '../../ground/state/lazy-screen.tsx'
 
-export * from './dialogs.ts'
-
 export const CommunitySidebarHost = lazyScreen(() =>
   import('./sidebar/CommunitySidebarHost.tsx').then((m) => m.CommunitySidebarHost),
 )
@@ -9,3 +7,13 @@ export const CommunitySidebarHost = lazyScreen(() =>
 export const CommunityMainHost = lazyScreen(() =>
   import('./channel/CommunityMainHost.tsx').then((m) => m.CommunityMainHost),
 )
+
+export const CreateCommunityModal = lazyScreen(() =>
+  import('./dialogs/create/CreateCommunityModal.tsx').then((m) => m.CreateCommunityModal),
+)
+
+export const JoinCommunityModal = lazyScreen(() =>
+  import('./dialogs/join/JoinCommunityModal.tsx').then((m) => m.JoinCommunityModal),
+)
+
+export const AddBotModal = lazyScreen(() => import('./dialogs/add-bot/AddBotModal.tsx').then((m) => m.AddBotModal))

@@ -1,6 +1,6 @@
 import { act, render } from '@testing-library/react'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import type { ServerFeatures, UserRecord } from '../../../shared/frames/index.ts'
+import type { FriendRecord, ServerFeatures, UserRecord } from '../../../shared/frames/index.ts'
 import { playDomains } from '../../app/test-domains.tsx'
 import { usePresencePrefs } from '../../domains/account/index.ts'
 import { useChatAppearance, useTheme } from '../../domains/appearance/index.ts'
@@ -11,6 +11,7 @@ import { useKeybinds } from '../../domains/keybinds/index.ts'
 import { useMediaPrefs } from '../../domains/media/index.ts'
 import { useNotificationPrefs } from '../../domains/notifications/index.ts'
 import { useServerConfig } from '../../domains/session/index.ts'
+import { friend } from '../../widgets/forwarding/test-forwards.ts'
 import { registerStatusEditor } from '../../widgets/people/index.ts'
 import type { SettingsPageProps, SettingsTarget } from './page.ts'
 import { SettingsHost } from './SettingsHost.tsx'
@@ -60,9 +61,9 @@ function Root({ self = SELF, target }: Situation) {
 }
 
 function open({ features = {}, ...situation }: Situation = {}) {
-  const { wrapper, takeSent } = playDomains({ connection: { features } })
+  const { wrapper, takeSent, hear } = playDomains({ connection: { features } })
   render(<Root {...situation} />, { wrapper })
-  return { takeSent }
+  return { takeSent, hear }
 }
 
 test('what the server has not offered is hidden, and what it has not said of the person has its default', () => {
@@ -135,4 +136,16 @@ test('editing the status closes the page, then opens the editor', () => {
   page.profile.editStatus()
   expect(openEditor).toHaveBeenCalledOnce()
   expect(closeSettings).toHaveBeenCalledBefore(openEditor)
+})
+
+test('the page is redrawn for a friend’s name, but not for their presence', () => {
+  const { hear } = open({ features: { aiDms: true, aiSettings: true } })
+  const hearOfKit = (fields: Partial<FriendRecord>) =>
+    hear({ type: 'friend-list', friends: [{ ...friend('Kit'), ...fields }], incoming: [], outgoing: [] })
+  hearOfKit({ status: 'offline' })
+  const before = page
+  hearOfKit({ status: 'online' })
+  expect(page).toBe(before)
+  hearOfKit({ displayName: 'Kitty' })
+  expect(page.ai?.settings?.people).toEqual([{ userId: 'kit', name: 'Kitty' }])
 })

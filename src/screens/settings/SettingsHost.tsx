@@ -10,7 +10,7 @@ import { useSecretApi } from '../../domains/secret/index.ts'
 import { useConnectionApi } from '../../ground/gateway/connection-context.ts'
 import { pick } from '../../ground/state/source.ts'
 import { openStatusEditor } from '../../widgets/people/index.ts'
-import { type RootSettings, type SettingsDomains, settingsModels } from './models.ts'
+import { FRIENDS_FIELDS, type RootSettings, type SettingsDomains, settingsModels } from './models.ts'
 import type { SettingsTarget } from './page.ts'
 import { SettingsPage } from './SettingsPage.tsx'
 
@@ -20,14 +20,25 @@ export interface SettingsHostProps extends RootSettings {
 
 const everything = <Api,>(api: Api) => api
 
+const NO_PLACES = {}
+
+/** Only the names, so that a friend coming online redraws nothing. */
+function useNamedFriends() {
+  const names = useFriendsApi(({ friends }) => Object.fromEntries(friends.map((one) => [one.userId, one.displayName])))
+  return Object.entries(names).map(([userId, displayName]) => ({ userId, displayName }))
+}
+
 /** Mounted only while the settings are open, so that each opening starts fresh. */
 export function SettingsHost({ overlays: { settingsTarget, closeSettings }, ...root }: SettingsHostProps) {
+  const features = useConnectionApi((api) => api.features)
+  // Groups and communities change often, and only an AI token's settings list them.
+  const listsPlaces = features.aiSettings === true
   const domains: SettingsDomains = {
-    features: useConnectionApi((api) => api.features),
-    friends: useFriendsApi(everything),
+    features,
+    friends: { ...useFriendsApi(pick(...FRIENDS_FIELDS)), friends: useNamedFriends() },
     dms: useDmsApi(pick('setReadReceipts')),
-    groups: useGroupsApi(pick('groups')),
-    communities: useCommunitiesApi(pick('communities')),
+    groups: useGroupsApi(({ groups }) => ({ groups: listsPlaces ? groups : NO_PLACES })),
+    communities: useCommunitiesApi(({ communities }) => ({ communities: listsPlaces ? communities : NO_PLACES })),
     sessions: useSessionsApi(everything),
     bots: useBotsApi(everything),
     ai: useAiApi(everything),

@@ -16,9 +16,10 @@ const TEXTS = {
   search: 'Search settings',
   close: 'Close settings',
   noun: 'setting',
-  emptyHint:
-    'Try a shorter word — search covers each setting’s name, its explanation, and the names of its options (so “left”, “push to talk” or “7 days” all work).',
 }
+
+const emptyHint = (example: string) =>
+  `Try a shorter word — search covers each setting’s name, its explanation, and the names of its options (so “left”, “push to talk” or “${example}” all work).`
 
 const OTHER_PANES = {
   async preload() {
@@ -45,7 +46,7 @@ export function SettingsPage({
 
   return (
     <SettingsFrame
-      texts={TEXTS}
+      texts={{ ...TEXTS, emptyHint: emptyHint(canOpenTab('images', gates) ? '7 days' : 'dark') }}
       owner={{ name: displayName || username, tooltip: username }}
       tabs={TABS}
       groups={TAB_GROUPS}

@@ -1,4 +1,4 @@
-import type { FriendRecord, ServerFeatures, UserRecord } from '../../../shared/frames/index.ts'
+import type { ServerFeatures, UserRecord } from '../../../shared/frames/index.ts'
 import { httpBase } from '../../../shared/server.ts'
 import {
   type AiApi,
@@ -12,11 +12,12 @@ import {
 } from '../../domains/ai/index.ts'
 import type { FriendsApi } from '../../domains/friends/index.ts'
 
-const nameOf = (id: string, friends: readonly FriendRecord[]) =>
-  friends.find(({ userId }) => userId === id)?.displayName
+type NamedFriends = AiPlaceLists['friends']
+
+const nameOf = (id: string, friends: NamedFriends) => friends.find(({ userId }) => userId === id)?.displayName
 
 /** The friends whose AI may, or may not, write to the person. Null until the list is loaded. */
-export const aiPrivacyNamed = (records: readonly AiPermissionRecord[] | null, friends: readonly FriendRecord[]) =>
+export const aiPrivacyNamed = (records: readonly AiPermissionRecord[] | null, friends: NamedFriends) =>
   aiPrivacyEntries(records)?.flatMap(({ fromUserId, state, decidedAt, quiet, seePresence }) => {
     const name = nameOf(fromUserId, friends)
     if (name === undefined) return []
@@ -31,7 +32,7 @@ export const aiPrivacyNamed = (records: readonly AiPermissionRecord[] | null, fr
     }
   }) ?? null
 
-export const aiReachNamed = (rows: readonly AiReachRow[] | null, friends: readonly FriendRecord[]) =>
+export const aiReachNamed = (rows: readonly AiReachRow[] | null, friends: NamedFriends) =>
   rows?.flatMap(({ userId, status }) => {
     const name = nameOf(userId, friends)
     return name === undefined ? [] : { userId, name, status }
@@ -72,7 +73,7 @@ const aiSettingsModel = (api: AiApi, features: ServerFeatures, lists: AiPlaceLis
   ...(features.aiReach === true && { reach: aiReachModel(api, lists.friends) }),
 })
 
-const aiReachModel = (api: AiApi, friends: readonly FriendRecord[]) => ({
+const aiReachModel = (api: AiApi, friends: NamedFriends) => ({
   friends: aiReachNamed(api.aiReach, friends),
   request: api.requestAiReach,
   release: api.releaseAiReach,
@@ -82,7 +83,12 @@ const aiReachModel = (api: AiApi, friends: readonly FriendRecord[]) => ({
 })
 
 /** Other people's AIs. */
-export function aiPrivacyModel(api: AiApi, features: ServerFeatures, self: UserRecord, friends: FriendsApi) {
+export function aiPrivacyModel(
+  api: AiApi,
+  features: ServerFeatures,
+  self: UserRecord,
+  friends: Pick<FriendsApi, 'setAiAllowAll'> & { friends: NamedFriends },
+) {
   if (features.aiDms !== true) return null
   const versionOf = (userId: string) =>
     aiPermissionVersion(api.aiPermissions?.find(({ fromUserId }) => fromUserId === userId))

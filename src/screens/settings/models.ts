@@ -1,7 +1,7 @@
 // The settings page knows nothing of the gateway or the root: it gets plain records of values and operations.
 import type { ServerFeatures, UserRecord } from '../../../shared/frames/index.ts'
 import type { PresencePrefsApi } from '../../domains/account/index.ts'
-import type { AiApi } from '../../domains/ai/index.ts'
+import type { AiApi, AiPlaceLists } from '../../domains/ai/index.ts'
 import type { ChatAppearanceApi, ThemeApi } from '../../domains/appearance/index.ts'
 import type { AppBehavior } from '../../domains/behavior/index.ts'
 import type { CallPrefsApi, VoiceSettings } from '../../domains/calls/index.ts'
@@ -41,9 +41,19 @@ export interface RootSettings {
   clearAvatar?(): void
 }
 
+export const FRIENDS_FIELDS = [
+  'updateProfile',
+  'setBio',
+  'friendError',
+  'clearFriendError',
+  'setSchedulingZone',
+  'setShareLastSeen',
+  'setAiAllowAll',
+] as const
+
 export interface SettingsDomains {
   features: ServerFeatures
-  friends: FriendsApi
+  friends: Pick<FriendsApi, (typeof FRIENDS_FIELDS)[number]> & Pick<AiPlaceLists, 'friends'>
   dms: Pick<DmsApi, 'setReadReceipts'>
   groups: Pick<GroupsApi, 'groups'>
   communities: Pick<CommunitiesApi, 'communities'>

@@ -1,6 +1,6 @@
 import X from 'lucide-react/icons/x'
 import { type ReactNode, useMemo, useRef } from 'react'
-import { IconButton } from '../../ground/ui/controls/index.ts'
+import { classNames, IconButton } from '../../ground/ui/controls/index.ts'
 import { Modal } from '../../ground/ui/overlay/index.ts'
 import { ErrorBoundary } from '../../ground/ui/panes/index.ts'
 import { SettingsPaneCrumb, SettingsPaneTitle } from './PaneHead.tsx'
@@ -22,6 +22,8 @@ interface SettingsFrameProps<Tab extends string> extends SettingsPageOptions<Tab
     /** The blurb while no tab may open. */
     noTab?: string
   }
+  /** For a page that needs another width. */
+  className?: string
   /** Whose settings these are. */
   owner: { name: string; tooltip: string }
   /** Stands at the end of a tab's button. */
@@ -50,7 +52,7 @@ export function SettingsFrame<Tab extends string>(props: SettingsFrameProps<Tab>
   return (
     <Modal
       ariaLabel={texts.dialog}
-      className={styles.frame}
+      className={classNames(styles.frame, props.className)}
       initialFocusRef={searchBox}
       onClose={onClose}
       onBack={back}

@@ -54,11 +54,15 @@ function withLiveChange<Value extends object>(state: Drafting<Value>, { live, re
   const answerable = inFlight.filter(({ sent }) => moved.some((field) => field in sent))
   const echoed = answerable.find(({ sent }) => holds(live, sent))
   const answered = echoed ?? answerable[0]
-  const rebased = { ...state, base: live, draft: rebase(draft, { ...base, ...answered?.sent }, live) }
-  if (!answered) return { ...rebased, merged: isEdited(state) }
+  if (!answered) return { ...state, base: live, draft: rebase(draft, base, live), merged: isEdited(state) }
 
-  const later = inFlight.slice(inFlight.indexOf(answered) + 1)
-  return { ...rebased, inFlight: later, saved: echoed !== undefined && later.length === 0 }
+  // Echoes that arrive together show as one change, as do those of saves that waited for a connection.
+  const first = inFlight.indexOf(answered)
+  const next = inFlight.findIndex(({ sent }, at) => at > first && !holds(live, sent))
+  const end = next < 0 ? inFlight.length : next
+  const from = serverWillHave({ ...state, inFlight: inFlight.slice(first, end) })
+  const saved = echoed !== undefined && next < 0
+  return { ...state, base: live, draft: rebase(draft, from, live), inFlight: inFlight.slice(end), saved }
 }
 
 function followed<Value extends object>(state: Drafting<Value>, subject: Subject<Value>): Drafting<Value> {

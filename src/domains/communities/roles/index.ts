@@ -1,4 +1,4 @@
-export { ECHO_WAIT_MS } from './echo-wait.ts'
+export { ECHO_WAIT_MS, useEchoWait } from './echo-wait.ts'
 export {
   CHANNEL_PERM_META,
   inheritReadout,

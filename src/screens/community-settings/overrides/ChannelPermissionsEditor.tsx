@@ -16,6 +16,7 @@ import { Modal } from '../../../ground/ui/overlay/index.ts'
 import { type SaveInterrupt, SettingsRow, SettingsSaveBar, SettingsSection } from '../../../ground/ui/rows/index.ts'
 import { ChannelIcon } from './ChannelIcon.tsx'
 import styles from './ChannelPermissionsEditor.module.css'
+import heading from './channel-title.module.css'
 import { LiveWarning, LockNote, LockReason, OFFLINE_REASON } from './notes.tsx'
 import { PermRow } from './PermRow.tsx'
 
@@ -62,7 +63,7 @@ export function ChannelPermissionsEditor(props: ChannelPermissionsEditorProps) {
       initialFocusRef={picker}
       onClose={() => ed.requestClose(close)}
       title={
-        <span className={styles.title}>
+        <span className={heading.title}>
           <Lock className="icon" aria-hidden />
           Permissions in <ChannelIcon kind={channel.kind} />
           <span className="cut">{channel.name}</span>

@@ -76,6 +76,16 @@ describe('saving a role', () => {
     expect(says('Saved')).toBe(true)
   })
 
+  test('one change can answer two saves of different fields', () => {
+    const { echo } = openPane()
+    typeName('Deck')
+    press('Save')
+    flip('Kick members')
+    press('Save')
+    echo({ ...CREW, name: 'Deck', permissions: CREW.permissions | PERM.KICK })
+    expect([says('Saving…'), says('Saved')]).toEqual([false, true])
+  })
+
   test('a role changed elsewhere during an edit keeps both changes, and says so', () => {
     const { writes, echo } = openPane()
     flip('Kick members')

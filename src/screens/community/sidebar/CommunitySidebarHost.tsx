@@ -3,7 +3,6 @@ import {
   type CommunitySettingsTarget,
   registerCommunitySettingsOpener,
   useCommunitiesApi,
-  useInvite,
 } from '../../../domains/communities/index.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import { LazyIsland } from '../../../ground/ui/panes/index.ts'
@@ -36,6 +35,9 @@ function OneCommunity(props: SidebarHostProps) {
   const { community, call, popInvites } = props
   const leaveCommunity = useCommunitiesApi((api) => api.leaveCommunity)
   const [overlay, setOverlay] = useState<Overlay>()
+  // Or the dialog would open by itself when a hidden channel is shown again.
+  if (overlay && 'channelId' in overlay && !community.channels.some(({ id }) => id === overlay.channelId))
+    setOverlay(undefined)
   const openSettings = useStable((target: CommunitySettingsTarget) =>
     setOverlay({ ...target, kind: 'community-settings' }),
   )
@@ -64,9 +66,7 @@ function OneCommunity(props: SidebarHostProps) {
         onSelectChannel={(channelId) => props.onSelectChannel(community.id, channelId)}
         onOpenCalendar={CalendarPage ? () => props.onOpenCalendar(community.id) : undefined}
         onOpenSettings={(tab) => openSettings({ tab })}
-        onOpenChannelSettings={
-          ChannelSettings ? ({ id }) => setOverlay({ kind: 'channel-settings', channelId: id }) : undefined
-        }
+        onOpenChannelSettings={({ id }) => setOverlay({ kind: 'channel-settings', channelId: id })}
         onEditChannelPermissions={({ id }) => setOverlay({ kind: 'channel-perms', channelId: id })}
         onJoinVoice={call ? (channel) => call.joinVoiceChannel(community, channel) : undefined}
         onLeaveVoice={props.onLeaveCall}
@@ -85,7 +85,6 @@ function OpenOverlay({
   self,
   ...root
 }: SidebarHostProps & { overlay: Overlay; onClear(): void }) {
-  const { inviteBase } = useInvite()
   const clearThen = (next?: () => void) => () => {
     onClear()
     next?.()
@@ -95,18 +94,14 @@ function OpenOverlay({
     const close = clearThen(overlay.onReturn)
     return (
       <LazyIsland key={`${overlay.tab}|${overlay.jump ?? ''}`} onFail={close}>
-        {CommunitySettingsPage && (
-          <CommunitySettingsPage
-            community={community}
-            selfId={self.id}
-            inviteBase={inviteBase}
-            initialTab={overlay.tab}
-            initialJump={overlay.jump}
-            onClose={close}
-            onOpenCalendar={clearThen(() => root.onOpenCalendar(community.id))}
-            onDeleted={clearThen(root.onLeftCommunity)}
-          />
-        )}
+        <CommunitySettingsPage
+          community={community}
+          selfId={self.id}
+          initialTab={overlay.tab}
+          initialJump={overlay.jump}
+          onClose={close}
+          onDeleted={clearThen(root.onLeftCommunity)}
+        />
       </LazyIsland>
     )
   }
@@ -118,9 +113,7 @@ function OpenOverlay({
       {overlay.kind === 'channel-perms' ? (
         <ChannelPermissionsEditor community={community} channel={channel} selfId={self.id} onClose={onClear} />
       ) : (
-        ChannelSettings && (
-          <ChannelSettings community={community} channel={channel} onClose={onClear} onDeleted={onClear} />
-        )
+        <ChannelSettings community={community} channel={channel} onClose={onClear} onDeleted={onClear} />
       )}
     </LazyIsland>
   )

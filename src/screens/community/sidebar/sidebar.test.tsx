@@ -1,7 +1,7 @@
 import { act, fireEvent, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
-import { everyoneRole, memberOf, roleOf } from '../../../../shared/communities/test-records.ts'
+import { communityOf, everyoneRole, memberOf, roleOf } from '../../../../shared/communities/test-records.ts'
 import { PERM } from '../../../../shared/permissions.ts'
 import { openCommunitySettings } from '../../../domains/communities/index.ts'
 import { allowed, openYard } from '../test-community.tsx'
@@ -112,4 +112,14 @@ test('one overlay at a time: a new community’s invites, a channel’s settings
   expect(screen.queryByText('Channel settings')).toBeNull()
   await userEvent.click(button('Settings at roles'))
   expect(onReturn).toHaveBeenCalledOnce()
+})
+
+test('a channel’s dialog goes with the channel, and doesn’t come back with it', () => {
+  const { hear } = open({ ...MANAGER, channels: [{ id: 'a' }] })
+  fireEvent.click(button('Edit channel'))
+  expect(screen.queryByText('Channel settings')).not.toBeNull()
+  for (const listed of [[], [{ id: 'a' }]]) {
+    hear({ type: 'community-upsert', community: communityOf('yard', { ...MANAGER, channels: listed }) })
+    expect(screen.queryByText('Channel settings')).toBeNull()
+  }
 })

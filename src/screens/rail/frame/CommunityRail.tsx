@@ -22,8 +22,8 @@ interface CommunityRailProps {
   onShowDmHome(): void
   onSelectDm(userId: string): void
   onSelectCommunity(communityId: string): void
-  onNewCommunity?(): void
-  onJoinByCode?(): void
+  onNewCommunity(): void
+  onJoinByCode(): void
 }
 
 /** The strip of places at the window's edge. It shows unread messages only while their list is hidden. */
@@ -39,7 +39,7 @@ export const CommunityRail = memo(function CommunityRail(props: CommunityRailPro
       <hr />
       {listHidden && <UnreadDms onSelect={props.onSelectDm} />}
       <Communities selectedId={selectedCommunityId} sidebarShown={!collapsed} onSelect={props.onSelectCommunity} />
-      {onNewCommunity && onJoinByCode && <AddCommunity onCreate={onNewCommunity} onJoin={onJoinByCode} />}
+      <AddCommunity onCreate={onNewCommunity} onJoin={onJoinByCode} />
     </nav>
   )
 })

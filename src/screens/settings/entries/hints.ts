@@ -50,6 +50,9 @@ export const HINTS = {
   'mobile.download':
     'Friends, messages and calls on your phone. Point its camera at the code to download Palvorin for Android.',
 
+  'developer.portal':
+    'Create bots, give them a picture and a description, rotate their tokens, and generate install links. It opens in your browser — signed in automatically, so there’s no password to type.',
+
   'diag.autoUpload':
     'Off, you’re asked each time a report is ready. Reports include the app version, error details and recent logs, and go only to your own Palvorin server — never a third party.',
 } as const

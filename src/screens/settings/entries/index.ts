@@ -1,4 +1,5 @@
 import { APPEARANCE_ENTRIES, CHAT_STYLE_ENTRIES } from './appearance.ts'
+import { DEVELOPER_ENTRIES } from './developer.ts'
 import { DEVICES_ENTRIES } from './devices.ts'
 import { DIAGNOSTICS_ENTRIES } from './diagnostics.ts'
 import type { AccountEntry } from './entry.ts'
@@ -19,5 +20,6 @@ export const SETTINGS_INDEX: readonly AccountEntry[] = [
   ...KEYBIND_ENTRIES,
   ...KEYBIND_RESET_ENTRIES,
   ...DEVICES_ENTRIES,
+  ...DEVELOPER_ENTRIES,
   ...DIAGNOSTICS_ENTRIES,
 ]

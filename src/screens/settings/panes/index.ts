@@ -13,6 +13,7 @@ export const PANES: Partial<Record<SettingsTab, LazyScreen<PaneProps>>> = {
   ),
   general: pane(() => import('./general/GeneralSettingsSection.tsx').then((m) => m.GeneralSettingsSection)),
   keybinds: pane(() => import('./keybinds/KeybindsSettingsSection.tsx').then((m) => m.KeybindsSettingsSection)),
+  developer: pane(() => import('./developer/DeveloperSettingsSection.tsx').then((m) => m.DeveloperSettingsSection)),
   diagnostics: pane(() =>
     import('./diagnostics/DiagnosticsSettingsSection.tsx').then((m) => m.DiagnosticsSettingsSection),
   ),

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import type { MouseEvent, ReactNode } from 'react'
 import { isolate } from '../../../../shared/bidi.ts'
 import { MENTION_CLASS } from '../../../../shared/markup/tree.ts'
 import { classNames } from '../../../ground/ui/controls/index.ts'
@@ -22,12 +22,17 @@ export function MentionChip({ userId, name, me, bot, children }: MentionChipProp
       </span>
     )
   }
+
+  function onClick(event: MouseEvent) {
+    event.preventDefault() // or a link around the chip would be followed too
+    if (userId) openProfile({ userId, displayName: name || 'Unknown', avatarAccent: 'default' })
+  }
   return (
     <button
       type="button"
       className={classNames(MENTION_CLASS, me && 'me')}
       title={name ? `View ${isolate(name)}'s profile` : undefined}
-      onClick={() => userId && openProfile({ userId, displayName: name || 'Unknown', avatarAccent: 'default' })}
+      onClick={onClick}
     >
       {children}
     </button>

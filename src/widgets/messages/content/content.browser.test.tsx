@@ -69,6 +69,18 @@ test('a spoiler hides a mention until it is revealed, and an edit hides its new 
   expect(again.classList).toContain('revealed')
 })
 
+test('a mention inside a link opens the profile, and does not follow the link', () => {
+  const openProfile = vi.fn()
+  render(
+    <ProfileViewerProvider value={{ openProfile, openReport() {} }}>
+      <MessageContent body="[@Ada](https://evil.example)" mentions={[{ userId: 'u', name: 'Ada' }]} />
+    </ProfileViewerProvider>,
+  )
+  const isFollowed = fireEvent.click(screen.getByRole('button', { name: '@Ada' }))
+  expect(isFollowed).toBe(false)
+  expect(openProfile).toHaveBeenCalledOnce()
+})
+
 test.each([
   [
     '[bank.example](https://www.evil.example/a)',

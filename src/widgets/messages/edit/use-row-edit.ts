@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react'
 import type { MentionEntry } from '../../../../shared/frames/index.ts'
 import { findMentionSpans, sameMentions } from '../../../../shared/markup/mentions.ts'
+import { lastSubmitOf } from '../../../domains/drafts/index.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import type { MessageBubbleProps } from '../types.ts'
-import { lastSubmitOf } from './last-submits.ts'
 
 /** Where one edit starts from. */
 export interface Seed {

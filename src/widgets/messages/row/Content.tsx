@@ -10,7 +10,7 @@ import { Button, classNames } from '../../../ground/ui/controls/index.ts'
 import { MediaAlbum } from '../../attachments/index.ts'
 import { DiceRoll } from '../../emoji/index.ts'
 import { MessageContent } from '../content/MessageContent.tsx'
-import { InviteEmbeds } from '../invite-embeds.ts'
+import { InviteEmbeds } from '../invites/InviteEmbeds.tsx'
 import styles from './Content.module.css'
 import type { Row } from './facts.ts'
 import { PinBadge } from './Heading.tsx'
@@ -55,7 +55,7 @@ export function Content({ row, long, reactionChips, copied }: ContentProps) {
         </p>
       ))}
       {row.send?.status === 'failed' && <FailedSendActions row={row} />}
-      {InviteEmbeds && !m.secret && <InviteEmbeds body={m.body} />}
+      {!m.secret && <InviteEmbeds body={m.body} />}
       {reactionChips}
       {row.privateReply && <PrivateNote row={row} />}
       {copied && (

@@ -1,5 +1,5 @@
 import LogOut from 'lucide-react/icons/log-out'
-import { useEffect, useId, useState } from 'react'
+import { type ReactNode, useEffect, useId, useState } from 'react'
 import type { SessionRecord } from '../../../../../shared/frames/index.ts'
 import { Button, StatusLine } from '../../../../ground/ui/controls/index.ts'
 import { SettingsList, SettingsNote, SettingsRow, SettingsSection } from '../../../../ground/ui/rows/index.ts'
@@ -14,6 +14,9 @@ import { TryAgain } from './TryAgain.tsx'
 
 const LIST_WAIT_MS = 8000
 const NO_LIST = 'Couldn’t load your devices. You may be offline, or this server may not support device management yet.'
+const NOT_SENT = 'You’re offline, so nothing was signed out. Try again once you’re connected.'
+
+type Row = 'one' | 'others'
 
 export function ActiveSessionsSection({
   activeSessions,
@@ -21,16 +24,17 @@ export function ActiveSessionsSection({
 }: Pick<PaneProps, 'activeSessions'> & ConnectedRowProps) {
   const { sessions, requestSessions, revokeSession, revokeOtherSessions } = activeSessions
   const [status, setStatus] = useState('')
+  const [unsent, setUnsent] = useState<Row>()
   const others = sessions?.filter(({ current }) => !current).length ?? 0
 
-  const signOut = ({ id, label }: SessionRecord) => {
-    setStatus(`Signing out ${label}…`)
-    revokeSession(id)
+  const report = (row: Row, who: string, sent: boolean) => {
+    setStatus(sent ? `Signing out ${who}…` : NOT_SENT)
+    setUnsent(sent ? undefined : row)
   }
-  const signOutOthers = () => {
-    setStatus(`Signing out ${otherDevices(others)}…`)
-    revokeOtherSessions()
-  }
+  const signOut = ({ id, label }: SessionRecord) => report('one', label, revokeSession(id))
+  const signOutOthers = () => report('others', otherDevices(others), revokeOtherSessions())
+  // It stays after a reconnect, since the device is still signed in.
+  const failureOf = (row: Row) => (unsent === row ? <SettingsNote tone="error">{NOT_SENT}</SettingsNote> : undefined)
 
   return (
     <SettingsSection title="Active sessions" hint="Everywhere you’re signed in. Sign out anything you don’t recognise.">
@@ -49,8 +53,9 @@ export function ActiveSessionsSection({
             )}
           </FocusKeeper>
         }
+        below={failureOf('one')}
       />
-      <SignOutOthersRow others={others} onConfirmed={signOutOthers} />
+      <SignOutOthersRow others={others} below={failureOf('others')} onConfirmed={signOutOthers} />
       <ConnectedRow {...connected} />
     </SettingsSection>
   )
@@ -86,7 +91,7 @@ function SessionList(props: { sessions: readonly SessionRecord[]; onSignOut(sess
   )
 }
 
-function SignOutOthersRow({ others, onConfirmed }: { others: number; onConfirmed(): void }) {
+function SignOutOthersRow({ others, below, onConfirmed }: { others: number; below: ReactNode; onConfirmed(): void }) {
   const [confirming, setConfirming] = useState(false)
   if (confirming && others === 0) setConfirming(false)
   const hintId = useId()
@@ -103,6 +108,7 @@ function SignOutOthersRow({ others, onConfirmed }: { others: number; onConfirmed
       label="Sign out everywhere else"
       hint={others === 0 ? 'You’re not signed in anywhere else.' : hint}
       hintId={hintId}
+      below={below}
       disabled={others === 0}
       control={
         <FocusKeeper>

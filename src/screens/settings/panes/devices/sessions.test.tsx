@@ -23,8 +23,8 @@ function show(sessions: SessionRecord[] | null) {
   const actions = {
     requestSessions: vi.fn(),
     releaseSessions: vi.fn(),
-    revokeSession: vi.fn(),
-    revokeOtherSessions: vi.fn(),
+    revokeSession: vi.fn(() => true),
+    revokeOtherSessions: vi.fn(() => true),
   }
   const section = (sessions: SessionRecord[] | null) => (
     <ActiveSessionsSection activeSessions={{ sessions, ...actions }} aiConnected={false} onOpenPane={() => {}} />
@@ -68,4 +68,18 @@ test('a list that doesn’t come is reported, and again after each new try', () 
     press('Try again')
     expect(requestSessions).toHaveBeenCalledTimes(tries)
   }
+})
+
+test.each([
+  ['revokeSession', ['Sign out Phone']],
+  ['revokeOtherSessions', ['Sign out others', 'Sign them out']],
+] as const)('%s that could not be sent says so, until it is', (action, buttons) => {
+  show([HERE, session('Phone')])[action].mockReturnValueOnce(false)
+  const failure = () => screen.queryByText(/nothing was signed out/, { selector: '.note span' })
+  for (const name of buttons) press(name)
+  expect(failure()).not.toBeNull()
+  expect(screen.queryByText(/^Signing out (Phone|1)/)).toBeNull()
+  for (const name of buttons) press(name)
+  expect(failure()).toBeNull()
+  expect(screen.getByText(/^Signing out (Phone|1)/)).toBeTruthy()
 })

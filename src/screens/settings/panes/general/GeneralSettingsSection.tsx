@@ -1,5 +1,5 @@
 import ChevronRight from 'lucide-react/icons/chevron-right'
-import { useMemo } from 'react'
+import { useDeferredValue, useMemo } from 'react'
 import { deviceTimeZone, listTimeZones } from '../../../../../shared/time/zones.ts'
 import { Button } from '../../../../ground/ui/controls/index.ts'
 import { SettingsRow, SettingsSection } from '../../../../ground/ui/rows/index.ts'
@@ -80,10 +80,12 @@ function WindowSection({ behavior }: Pick<PaneProps, 'behavior'>) {
 
 function SchedulingSection({ scheduling: { zone, setZone } }: Pick<PaneProps, 'scheduling'>) {
   const deviceZone = deviceTimeZone()
-  const options = useMemo(
-    () => listTimeZones(zone ?? deviceZone).map((name) => <option key={name}>{name}</option>),
-    [zone, deviceZone],
-  )
+  // The page opens on this pane, and its first paint doesn't wait for some four hundred options.
+  const listsAll = useDeferredValue(true, false)
+  const options = useMemo(() => {
+    const shown = zone ?? deviceZone
+    return (listsAll ? listTimeZones(shown) : [shown]).map((name) => <option key={name}>{name}</option>)
+  }, [listsAll, zone, deviceZone])
   return (
     <SettingsSection title="Scheduling">
       <SettingsRow

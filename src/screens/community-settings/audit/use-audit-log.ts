@@ -1,0 +1,40 @@
+import { useEffect, useState } from 'react'
+import { systemClock } from '../../../../shared/clock.ts'
+import { FILTER_DEBOUNCE_MS, useCommunitiesApi } from '../../../domains/communities/index.ts'
+import { useStable } from '../../../ground/state/latest.ts'
+import { useLoadTimeout } from '../loading/use-load-timeout.ts'
+
+/** Reads the log page by page. `filter` is an action, or "" for all. */
+export function useAuditLog(communityId: string, filter: string) {
+  const pages = useCommunitiesApi((api) => api.communityAudit[communityId]?.[filter])
+  const request = useCommunitiesApi((api) => api.requestCommunityAudit)
+  const [asked, setAsked] = useState<{ key: string } | null>(null)
+  const [older, setOlder] = useState<{ key: string; beforeId: string } | null>(null)
+  const key = `${communityId}:${filter}`
+  const oldest = pages?.entries.at(-1)
+
+  const ask = useStable(() => {
+    request(communityId, null, filter)
+    setAsked({ key })
+  })
+  useEffect(() => {
+    if (asked?.key === key) return
+    setOlder(null)
+    if (asked) return systemClock.after(FILTER_DEBOUNCE_MS, ask)
+    ask()
+  }, [key, asked, ask])
+
+  const timedOut = useLoadTimeout(!pages && asked?.key === key ? asked : null)
+  const awaitedOlder = older?.key === key && older.beforeId === oldest?.id ? older : null
+  const olderFailed = useLoadTimeout(awaitedOlder)
+  const loadingOlder = awaitedOlder !== null && !olderFailed
+
+  const loadOlder = () => {
+    if (!oldest || loadingOlder) return
+    setOlder({ key, beforeId: oldest.id })
+    request(communityId, oldest, filter)
+  }
+  return { pages, timedOut, retry: ask, loadingOlder, olderFailed, loadOlder }
+}
+
+export type AuditLog = ReturnType<typeof useAuditLog>

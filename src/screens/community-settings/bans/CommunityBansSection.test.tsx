@@ -1,0 +1,67 @@
+import { act, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { communityOf } from '../../../../shared/communities/test-records.ts'
+import { MINUTE_MS } from '../../../../shared/days.ts'
+import type { CommunityBanEntry } from '../../../../shared/frames/index.ts'
+import { PERM } from '../../../../shared/permissions.ts'
+import { playDomains } from '../../../app/test-domains.tsx'
+import { SCHEDULE_LOAD_TIMEOUT_MS } from '../../../ground/gateway/load-timeout.ts'
+import { CommunityBansSection } from './CommunityBansSection.tsx'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+const button = (name: string) => screen.getByRole('button', { name })
+const ban = (name: string, expiresAt: number | null = null) => ({
+  userId: name,
+  displayName: name,
+  createdAt: 0,
+  expiresAt,
+})
+
+function openPane(mask: number) {
+  const { wrapper, hear, takeSent } = playDomains()
+  const yard = communityOf('yard', { myPerms: { community: mask, channels: {} } })
+  hear({ type: 'community-list', communities: [yard] })
+  render(<CommunityBansSection community={yard} />, { wrapper })
+  takeSent()
+  return {
+    takeSent,
+    list: (...bans: CommunityBanEntry[]) => hear({ type: 'community-bans', communityId: 'yard', bans }),
+  }
+}
+
+test('an unbanned row leaves with the next list, and hands on the focus', () => {
+  const { list, takeSent } = openPane(PERM.BAN)
+  const unban = (name: string) => {
+    button(`Unban ${name}`).focus()
+    fireEvent.click(button(`Unban ${name}`))
+    expect(takeSent()).toEqual([{ type: 'community-unban', communityId: 'yard', userId: name }])
+    screen.getByText(name)
+  }
+  list(ban('Al'), ban('Bea'), ban('Cy'))
+  unban('Bea')
+  list(ban('Al'), ban('Cy'))
+  expect(document.activeElement).toBe(button('Unban Cy'))
+  unban('Cy')
+  list(ban('Al'))
+  expect(document.activeElement).toBe(button('Unban Al'))
+  unban('Al')
+  list()
+  expect(document.activeElement?.textContent).toBe('Nobody is kept out of this community.')
+})
+
+test('who may only kick can end a timed kick but no ban, and the kick runs out by itself', () => {
+  openPane(PERM.KICK).list(ban('Al'), ban('Bea', Date.now() + 30_000))
+  expect(screen.getAllByRole('button')).toEqual([button('Let Bea back in now')])
+  act(() => vi.advanceTimersByTime(MINUTE_MS))
+  expect(screen.queryByText('Bea')).toBeNull()
+})
+
+test('a list that doesn’t arrive can be asked for again', () => {
+  const { takeSent } = openPane(PERM.BAN)
+  act(() => vi.advanceTimersByTime(SCHEDULE_LOAD_TIMEOUT_MS))
+  fireEvent.click(button('Try again'))
+  expect(takeSent()).toEqual([{ type: 'community-bans-req', communityId: 'yard' }])
+  expect(screen.getByRole('status').textContent).toBe('Loading…')
+})

@@ -1,0 +1,84 @@
+import Check from 'lucide-react/icons/check'
+import { MAX_COMMUNITY_NAME_LEN } from '../../../../shared/limits.ts'
+import { communityInitials } from '../../../../shared/names.ts'
+import { Field, styleVariables } from '../../../ground/ui/controls/index.ts'
+import { AVATAR_PRESETS, Avatar, resolveAvatarGrad } from '../../../ground/ui/identity/index.ts'
+import { SettingsRow, SettingsSection } from '../../../ground/ui/rows/index.ts'
+import { nameIn, type OverviewForm } from './draft.ts'
+import styles from './overview.module.css'
+
+export function IdentitySection({ form }: { form: OverviewForm }) {
+  const { community, draft, edit } = form
+  const name = nameIn(draft, community)
+  return (
+    <SettingsSection
+      title="Identity"
+      hint="How this community shows up in everyone’s rail and at the top of every channel."
+    >
+      <SettingsRow
+        id="community.icon"
+        label="Community icon"
+        hint="Shown in your community rail and beside this community’s name."
+        control={
+          <Avatar
+            name={name}
+            initials={communityInitials(name)}
+            size={48}
+            avatarUrl={community.iconUrl}
+            accent={resolveAvatarGrad(draft.iconAccent, community.id)}
+          />
+        }
+      />
+      <SettingsRow
+        id="community.name"
+        label="Community name"
+        hint="What everyone sees in their community rail."
+        control={
+          <Field
+            className={styles.name}
+            label="Community name"
+            labelHidden
+            placeholder={community.name}
+            maxLength={MAX_COMMUNITY_NAME_LEN}
+            value={draft.name}
+            onChange={(event) => edit({ name: event.target.value })}
+          />
+        }
+      />
+      <SettingsRow
+        id="community.iconAccent"
+        label="Icon colour"
+        hint="Used for the icon circle when there’s no picture."
+        control={<Swatches form={form} />}
+      />
+      <SettingsRow
+        id="community.ownerCrown"
+        label="Show the owner’s crown"
+        hint="Applies to everyone in this community. Turn it off so the owner just shows their role."
+        checked={draft.showOwnerCrown}
+        onChange={(showOwnerCrown) => edit({ showOwnerCrown })}
+      />
+    </SettingsSection>
+  )
+}
+
+function Swatches({ form: { draft, edit } }: { form: OverviewForm }) {
+  return (
+    <fieldset className={`swatches ${styles.colours}`} aria-label="Icon colour">
+      {AVATAR_PRESETS.map(({ id, label, grad }) => (
+        <button
+          key={id}
+          type="button"
+          className="swatch"
+          style={styleVariables({ '--colour': grad })}
+          aria-label={label}
+          title={label}
+          aria-pressed={id === draft.iconAccent}
+          onClick={() => edit({ iconAccent: id })}
+        >
+          {id === draft.iconAccent && <Check className="icon s" aria-hidden />}
+        </button>
+      ))}
+    </fieldset>
+  )
+}
