@@ -22,9 +22,12 @@ export function useChannelOverrideEditor(
 ) {
   const api = useCommunitiesApi(pick('setChannelOverride', 'requestChannelOverrides'))
   const overrides = useCommunitiesApi(({ channelOverrides }) => channelOverrides[channel.id])
-  useEffect(() => void api.requestChannelOverrides(community.id, channel.id), [api, community.id, channel.id])
   const scope = useGrantScope(community, selfId)
   const online = useOnline()
+  // Asked again after a reconnect: a save on top of old masks would undo what others changed meanwhile.
+  useEffect(() => {
+    if (online) api.requestChannelOverrides(community.id, channel.id)
+  }, [api, online, community.id, channel.id])
 
   const roles = byRank(community.roles)
   const everyone = roles.find(({ managed }) => managed)

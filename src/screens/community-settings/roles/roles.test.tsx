@@ -34,6 +34,7 @@ function openPane(community: CommunityRecord = YARD) {
   return {
     hear,
     unmount,
+    takeSent,
     writes: () => takeSent().filter(({ type }) => !type.endsWith('-req')),
     echo: (...roles: RoleRecord[]) =>
       hear(...roles.map((role) => ({ type: 'community-role-upsert', communityId: 'yard', role }) as const)),
@@ -284,4 +285,15 @@ describe('channel access', () => {
     hear({ type: 'community-role-removed', communityId: 'yard', roleId: 'crew' })
     expect(screen.queryByRole('dialog')).toBeNull()
   })
+})
+
+test('an open channel dialog asks for its overrides again after a reconnect', () => {
+  const { hear, takeSent, setOnline } = openPane()
+  const asks = () => takeSent().filter(({ type }) => type === 'channel-overrides-req').length
+  hear({ type: 'community-overrides', communityId: 'yard', channels: [] })
+  press('Hide or open a channel for this role…')
+  expect(asks()).toBe(1)
+  setOnline(false)
+  setOnline(true)
+  expect(asks()).toBe(1)
 })
