@@ -18,7 +18,8 @@ async function mirelAndIlvo() {
 
   const choice = (name: string) => mirel.page.getByRole('menuitemradio', { name })
   const herRow = () => friendRow(ilvo.page, 'Mirel')
-  const ilvoSees = (status: string) => expect(herRow().getByRole('img', { name: status, exact: true })).toBeVisible()
+  const herPicture = ilvo.page.getByRole('tabpanel').getByRole('button', { name: "View Mirel's profile" })
+  const ilvoSees = (status: string) => expect(herPicture.getByRole('img', { name: status, exact: true })).toBeVisible()
   const barReads = (status: string) => expect(accountButton(mirel.page)).toContainText(`${status} · ${account.handle}`)
   async function pick(name: string) {
     await accountButton(mirel.page).click()
