@@ -140,7 +140,11 @@ test.each(['conversation', 'group'] as const)('one new message in a %s', async (
   const rounds = []
   for (let round = 0; round < ROUNDS; round++) {
     const before = await page.evaluateHandle(propsOfRows)
-    const { ms } = await timeUntil(page, NEWEST_ROW, `news ${round}`, () => post(`news ${round}`).ts)
+    const { ms } = await timeUntil(page, NEWEST_ROW, `news ${round}`, () => {
+      const postedAt = Date.now() // not the message's time, which runs ahead of the clock after a burst
+      post(`news ${round}`)
+      return postedAt
+    })
     const after = await page.evaluateHandle(propsOfRows)
     const redrawn = await after.evaluate((now, then) => now.filter((props) => !then.includes(props)).length, before)
     rounds.push({ ms, redrawn })

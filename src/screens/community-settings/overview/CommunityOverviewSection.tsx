@@ -1,4 +1,4 @@
-import { useId } from 'react'
+import { useEffect, useId } from 'react'
 import {
   COMMUNITY_FEATURE_META,
   COMMUNITY_FEATURES,
@@ -28,6 +28,10 @@ export function CommunityOverviewSection({ community, selfId, onDeleted }: Overv
   const form = useOverviewForm(community, isOwner)
   const deletes = shortensHistory(form.draft, community)
   const warningId = useId()
+  // In a low window the save bar would cover the warning that belongs to its button.
+  useEffect(() => {
+    if (deletes) document.getElementById(warningId)?.scrollIntoView({ block: 'center' })
+  }, [deletes, warningId])
   return (
     <>
       <IdentitySection form={form} />
