@@ -35,7 +35,8 @@ test('an unbanned row leaves with the next list, and hands on the focus', () => 
   const { list, takeSent } = openPane(PERM.BAN)
   const unban = (name: string) => {
     button(`Unban ${name}`).focus()
-    fireEvent.click(button(`Unban ${name}`))
+    // A double click counts once.
+    for (const detail of [1, 2]) fireEvent.click(button(`Unban ${name}`), { detail })
     expect(takeSent()).toEqual([{ type: 'community-unban', communityId: 'yard', userId: name }])
     screen.getByText(name)
   }

@@ -21,26 +21,40 @@ interface InstalledBotProps {
 const scopeLine = ({ scoped, channelIds }: InstalledBotRecord) =>
   scoped ? `Scoped to ${channelIds?.length ?? 0} channel(s) you can see` : 'Every public text channel'
 
-/** Starts again from `saved` whenever that changes. */
+/** Starts again from `saved` whenever that changes. `sent` is `saved`, or a mask that is on its way to replace it. */
 function useDraftMask(saved: number) {
-  const [draft, setDraft] = useState({ from: saved, mask: saved })
-  const setMask = (mask: number) => setDraft({ from: saved, mask })
-  if (draft.from !== saved) setMask(saved)
-  return [draft.mask, setMask] as const
+  const fresh = { from: saved, mask: saved, sent: saved }
+  const [draft, setDraft] = useState(fresh)
+  if (draft.from !== saved) setDraft(fresh)
+  return {
+    mask: draft.mask,
+    sent: draft.sent,
+    setMask: (mask: number) => setDraft({ ...draft, mask }),
+    markSent: () => setDraft({ ...draft, sent: draft.mask }),
+    discard: () => setDraft(fresh),
+  }
 }
 
 export function InstalledBot({ bot, communityId, textChannels, editable }: InstalledBotProps) {
   const install = useCommunitiesApi((api) => api.installCommunityBot)
   const uninstall = useCommunitiesApi((api) => api.uninstallCommunityBot)
   const { botId, name, permissions } = bot
-  const [mask, setMask] = useDraftMask(permissions)
+  const { mask, sent, setMask, markSent, discard } = useDraftMask(permissions)
+
+  function savePermissions() {
+    install(communityId, botId, mask)
+    markSent()
+  }
+  // The frame always names the permissions: the record's would undo a save that hasn't been answered yet.
+  const saveScope = (channelIds: readonly string[]) => install(communityId, botId, sent, channelIds)
 
   const remove = (
     <Button
       type="button"
       variant="ghost-danger"
       title="Remove this bot from the community"
-      onClick={() => uninstall(communityId, botId)}
+      // The second click of a double click would hit the card that moves up.
+      onClick={(event) => event.detail <= 1 && uninstall(communityId, botId)}
     >
       <Trash2 className="icon" aria-hidden />
       Remove
@@ -73,14 +87,10 @@ export function InstalledBot({ bot, communityId, textChannels, editable }: Insta
           <SettingsSaveBar
             sticky={false}
             changes={mask === permissions ? [] : [`${isolate(name)}’s permissions`]}
-            onSave={() => install(communityId, botId, mask)}
-            onDiscard={() => setMask(permissions)}
+            onSave={savePermissions}
+            onDiscard={discard}
           />
-          <BotScope
-            bot={bot}
-            textChannels={textChannels}
-            onSave={(channelIds) => install(communityId, botId, permissions, channelIds)}
-          />
+          <BotScope bot={bot} textChannels={textChannels} onSave={saveScope} />
         </>
       )}
     </SettingsListItem>

@@ -68,6 +68,33 @@ test('scope and permissions are saved apart, and new permissions replace the dra
   expect([box('Send messages for Tally').checked, screen.queryByText('Save')]).toEqual([false, null])
 })
 
+test('a scope save keeps an unanswered permission save, until that is discarded or overtaken', () => {
+  const { takeSent, hear } = openPane()
+  const maskSentWithScope = () => {
+    takeSent()
+    for (const name of ['Change channel scope', 'Allow every public channel']) fireEvent.click(button(name))
+    return takeSent()
+  }
+  const saveWithoutReading = () => {
+    fireEvent.click(box('Read messages for Tally'))
+    fireEvent.click(button('Save'))
+  }
+
+  saveWithoutReading()
+  expect(maskSentWithScope()).toMatchObject([{ permissions: 0 }])
+  fireEvent.click(button('Discard'))
+  expect(maskSentWithScope()).toMatchObject([{ permissions: PERM.VIEW }])
+  saveWithoutReading()
+  hear({ type: 'community-upsert', community: yardWith({ permissions: PERM.POST }) })
+  expect(maskSentWithScope()).toMatchObject([{ permissions: PERM.POST }])
+})
+
+test('the second click of a double click removes no bot', () => {
+  const { takeSent } = openPane()
+  for (const detail of [1, 2]) fireEvent.click(button('Remove'), { detail })
+  expect(takeSent()).toEqual([{ type: 'community-bot-uninstall', communityId: 'yard', botId }])
+})
+
 test('without the right to manage, nothing can be changed', () => {
   openPane(yardWith({}, PERM.VIEW))
   expect([screen.queryAllByRole('button'), box('Read messages for Tally').disabled]).toEqual([[], true])

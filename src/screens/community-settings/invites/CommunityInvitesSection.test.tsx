@@ -51,7 +51,8 @@ test('the first link is made once, and after that by hand with the chosen limits
 test('revoking the last link leaves none', () => {
   const { list, takeSent } = openPane()
   list(link('ONLY'))
-  fireEvent.click(button('Revoke invite code ONLY'))
+  // A double click counts once.
+  for (const detail of [1, 2]) fireEvent.click(button('Revoke invite code ONLY'), { detail })
   list()
   expect(takeSent()).toEqual([{ type: 'community-invite-revoke', communityId: 'yard', code: 'ONLY' }])
   screen.getByText(/^No active invite links/)
