@@ -9,3 +9,6 @@ export interface OutboxEntry {
 const MAX_PERSISTED_OUTBOX = 200
 
 export const capPersistedOutbox = <Entry>(entries: readonly Entry[]): Entry[] => entries.slice(-MAX_PERSISTED_OUTBOX)
+
+/** The longest JSON text of unsent secret messages that is stored. */
+export const SECRET_OUTBOX_MAX_CHARS = 4 * 2 ** 20

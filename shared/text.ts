@@ -8,3 +8,6 @@ export function cutText(text: string, max: number): string {
   const splitsPair = (text.codePointAt(max - 1) ?? 0) > 0xffff
   return text.slice(0, splitsPair ? max - 1 : max)
 }
+
+/** "1 day", "2 days" */
+export const plural = (count: number, unit: string): string => `${count} ${unit}${count === 1 ? '' : 's'}`

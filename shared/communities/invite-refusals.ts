@@ -1,6 +1,7 @@
 // Why an invite can't be used, in words, and the lockout after a timed kick.
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../days.ts'
 import type { InviteInfo } from '../frames/index.ts'
+import { plural } from '../text.ts'
 
 export const KICK_LOCKOUT_PRESETS = [
   { label: '1 hour', ms: HOUR_MS },
@@ -39,8 +40,6 @@ const INVITE_REJECT_SENTENCE: Record<InviteRejectReason, string> = {
 
 const isKnown = (reason: string): reason is InviteRejectReason => Object.hasOwn(INVITE_REJECT_TEXT, reason)
 const knownReason = (reason = ''): InviteRejectReason => (isKnown(reason) ? reason : 'invalid')
-
-export const plural = (count: number, unit: string): string => `${count} ${unit}${count === 1 ? '' : 's'}`
 
 /** Rounds up, so that it never promises less time than is left. */
 export function lockoutRemainingText(until: number, now = Date.now()): string {

@@ -3,6 +3,7 @@ import { type ChannelKind, type ChannelOverride, channelOverrides } from './comm
 import {
   chatMessage,
   chatMessages,
+  DELETED_FIELDS,
   EDITED_FIELDS,
   type EditFields,
   HISTORY_PAGE_FIELDS,
@@ -59,7 +60,7 @@ export const CHANNEL_FRAMES = {
   'channel-rejected': { channelId: optional(id), ...REFUSED_SEND_FIELDS },
   'channel-history': { ...CHANNEL, ...HISTORY_PAGE_FIELDS, reads: optional(readMarks) },
   'channel-edited': { ...CHANNEL, ...EDITED_FIELDS },
-  'channel-deleted': { ...CHANNEL, messageId: id },
+  'channel-deleted': { ...CHANNEL, ...DELETED_FIELDS },
   /** Retention deleted the messages older than `before`. The counts are what is still unread. */
   'channel-pruned': { ...CHANNEL, before: time, unread: optional(amount), mentionUnread: optional(amount) },
   'channel-reaction': { ...CHANNEL, ...REACTION_FIELDS },

@@ -15,6 +15,7 @@ import {
   time,
   uniqueListOf,
 } from './readers.ts'
+import { secretThreads } from './secret.ts'
 
 export type PreviewKind = 'text' | 'attachment' | 'call'
 
@@ -52,7 +53,11 @@ export type ConversationClientFrame =
   { type: 'conversation-hide'; convoId: string; hidden: boolean } | ({ type: 'conversation-mute' } & ConversationMute)
 
 export const CONVERSATION_FRAMES = {
-  'conversation-list': { conversations: uniqueListOf(conversation, 'id'), mutes: optional(listOf(recordOf(MUTE))) },
+  'conversation-list': {
+    conversations: uniqueListOf(conversation, 'id'),
+    mutes: optional(listOf(recordOf(MUTE))),
+    secretThreads,
+  },
   'conversation-muted': MUTE,
   /** Read on some device, this one included. The counts are what is still unread; absent when nothing is. */
   'read-elsewhere': {

@@ -169,8 +169,6 @@ export const FRIEND_FRAMES = {
   /** Always complete: a field that is absent has been cleared. */
   presence: { userId: id, ...PRESENCE },
   'profile-data': { profile },
-  /** An AI tool set the account's presence. */
-  'ai-status': { presence: oneOf('online', 'away', 'busy', 'background') },
 } satisfies FrameTable
 
 export type FriendServerFrame = FramesOf<typeof FRIEND_FRAMES>

@@ -3,6 +3,7 @@ import { PRESENCE, type Presence } from './friends.ts'
 import {
   chatMessage,
   chatMessages,
+  DELETED_FIELDS,
   EDITED_FIELDS,
   type EditFields,
   HISTORY_PAGE_FIELDS,
@@ -99,7 +100,7 @@ export const GROUP_FRAMES = {
   'group-rejected': { groupId: optional(id), ...REFUSED_SEND_FIELDS },
   'group-history': { groupId: id, ...HISTORY_PAGE_FIELDS, reads: optional(readMarks) },
   'group-edited': { groupId: id, ...EDITED_FIELDS },
-  'group-deleted': { groupId: id, messageId: id },
+  'group-deleted': { groupId: id, ...DELETED_FIELDS },
   'group-reaction': { groupId: id, ...REACTION_FIELDS },
   'group-pinned': { groupId: id, ...PINNED_FIELDS },
   'group-pins': { groupId: id, messages: chatMessages },

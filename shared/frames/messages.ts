@@ -1,5 +1,6 @@
 // What a message is, whichever kind of conversation it stands in.
 import type { DiceResult } from '../emoji/dice.ts'
+import { MEDIA_ID_RE } from '../media/store-names.ts'
 import {
   amount,
   type FieldsOf,
@@ -17,6 +18,7 @@ import {
   recordOf,
   text,
   time,
+  UNSOUND,
   uniqueListOf,
 } from './readers.ts'
 
@@ -33,7 +35,8 @@ export type AttachmentKind = 'image' | 'video' | 'file' | 'voice' | 'videonote'
 
 export interface AttachmentDescriptor {
   mediaId: string
-  kind: AttachmentKind
+  /** "unknown": a kind of a newer client, drawn as a card that asks for an update. */
+  kind: AttachmentKind | 'unknown'
   mime: string
   name: string
   /** Size and hash are the plaintext's. */
@@ -49,9 +52,12 @@ export interface AttachmentDescriptor {
   retention?: string
 }
 
+export const mediaId: Reader<string> = (value) =>
+  typeof value === 'string' && MEDIA_ID_RE.test(value) ? id(value) : UNSOUND
+
 const attachment = recordOf<AttachmentDescriptor>({
-  mediaId: id,
-  kind: oneOf('image', 'video', 'file', 'voice', 'videonote'),
+  mediaId,
+  kind: orElse(oneOf('image', 'video', 'file', 'voice', 'videonote'), 'unknown'),
   mime: text,
   name: orElse(text, ''),
   bytes: amount,
@@ -63,6 +69,11 @@ const attachment = recordOf<AttachmentDescriptor>({
   waveform: optional(text),
   retention: optional(text),
 })
+
+export const attachments = listOf(attachment)
+
+/** Of a message that was unsent: the ids of its attachments. */
+export const DELETED_FIELDS = { messageId: id, mediaIds: optional(listOf(mediaId)) }
 
 export interface Reaction {
   emoji: string
@@ -178,7 +189,7 @@ export const chatMessage = recordOf<ChatMessage>({
   mentions: optional(mentions),
   replyTo: optional(replyTarget),
   forwardedFrom: optional(forwardSource),
-  attachments: optional(listOf(attachment)),
+  attachments: optional(attachments),
   reactions: optional(listOf(recordOf<Reaction>({ emoji: id, userId: id }))),
   pinnedAt: optional(time),
   pinnedBy: optional(id),
@@ -216,7 +227,7 @@ export const SEND_FIELDS: Readers<SendFields> = {
   clientNonce: optional(text),
   mentions: optional(mentions),
   replyToId: optional(id),
-  attachments: optional(listOf(attachment)),
+  attachments: optional(attachments),
   forwardOf: optional(recordOf({ ref: text, messageId: id })),
   mediaKeys: optional(listOf(recordOf({ mediaId: id, keyEnvelope: envelope }))),
   mediaWraps: optional(listOf(recordOf({ mediaId: id, keyId: text, wrap: text }))),

@@ -13,6 +13,7 @@ import {
   text,
   UNSOUND,
 } from './readers.ts'
+import { secretThreads } from './secret.ts'
 
 /** What the service can do. A flag counts only when it is exactly true. */
 export interface ServerFeatures {
@@ -28,21 +29,47 @@ export interface ServerFeatures {
   mediaTiers?: boolean
   mediaEpochs?: boolean
   mediaDirect?: boolean
+  mediaRerequest?: boolean
+  deviceKeys?: boolean
+  fileP2p?: boolean
+  fileRelay?: boolean
+  /** The largest file that the server relays to a friend. Check that it is a number. */
+  relayMaxBytes?: number
   unifiedFiles?: boolean
   videoAttachments?: boolean
   voiceNotes?: boolean
   videoNotes?: boolean
+  secretChats?: boolean
+  secretV2?: boolean
+  secretText?: boolean
   myEvents?: boolean
+  eventRinging?: boolean
+  eventAllDay?: boolean
+  /** The `freq`s by which events can repeat. Check that it is a list. */
+  eventRepeatFreqs?: string[]
   callbackRequests?: boolean
+  remoteControlPerm?: boolean
   aiDms?: boolean
   aiSettings?: boolean
   aiReach?: boolean
+  holidays?: boolean
+  flexHours?: boolean
+  scheduleImpact?: boolean
+  recentCorrections?: boolean
+  teamAbsences?: boolean
+  leaveSpans?: boolean
+  leaveCancel?: boolean
+  leaveSetupList?: boolean
+  leaveApprovedList?: boolean
   leaveCarry?: boolean
   leavePayouts?: boolean
   leaveBuckets?: boolean
   leavePayroll?: boolean
+  sickReports?: boolean
+  sickPot?: boolean
   sickRetention?: boolean
   workLocations?: boolean
+  workPatterns?: boolean
   workLimits?: boolean
 }
 
@@ -94,7 +121,13 @@ export type SessionClientFrame =
 
 export const SESSION_FRAMES = {
   pong: {},
-  'auth-ok': { self: userRecord, sessionId: optional(text), features: optional(features) },
+  'auth-ok': {
+    self: userRecord,
+    sessionId: optional(text),
+    deviceKeyId: optional(text),
+    secretNonce: optional(text),
+    features: optional(features),
+  },
   'bot-auth-ok': {},
   /** "update-required" (with `minVersion`) keeps the login; "expired" and every other reason end it. */
   'auth-failed': { reason, minVersion: optional(text) },
@@ -102,7 +135,7 @@ export const SESSION_FRAMES = {
   rejected: { reason },
   'session-token': { token: text },
   'turn-credentials': { iceServers: listOf(iceServer), ttlSec: optional(amount) },
-  'features-update': { features: optional(features) },
+  'features-update': { features: optional(features), secretNonce: optional(text), secretThreads },
   'self-updated': { self: userRecord },
   'update-available': { version: text },
 } satisfies FrameTable

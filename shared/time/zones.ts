@@ -3,11 +3,16 @@ import { twoDigits } from '../days.ts'
 
 const MAX_ZONE_FORMATTERS = 600
 
-/** By canonical name. Building one is costly. */
-const zoneFormatters = new Map<string, Intl.DateTimeFormat>()
+interface ZoneFormatter {
+  canonical: string
+  formatter: Intl.DateTimeFormat
+}
+
+/** By canonical name, and by every other name that was asked for. Building one is costly. */
+const zoneFormatters = new Map<string, ZoneFormatter>()
 
 /** Throws for a name that the platform rejects. */
-function partsFormatter(zone: string): Intl.DateTimeFormat {
+function partsFormatter(zone: string): ZoneFormatter {
   const held = zoneFormatters.get(zone)
   if (held) return held
   const built = new Intl.DateTimeFormat('en-US', {
@@ -21,17 +26,18 @@ function partsFormatter(zone: string): Intl.DateTimeFormat {
     second: 'numeric',
   })
   const canonical = built.resolvedOptions().timeZone
-  const known = zoneFormatters.get(canonical)
-  if (known) return known
-  if (zoneFormatters.size >= MAX_ZONE_FORMATTERS) zoneFormatters.clear()
-  zoneFormatters.set(canonical, built)
-  return built
+  const entry = zoneFormatters.get(canonical) ?? { canonical, formatter: built }
+  for (const name of new Set([canonical, zone])) {
+    if (zoneFormatters.size >= MAX_ZONE_FORMATTERS) zoneFormatters.clear()
+    zoneFormatters.set(name, entry)
+  }
+  return entry
 }
 
 /** Undefined for an empty name, and for one that the platform rejects. */
 export function canonicalTimeZone(name?: string | null): string | undefined {
   try {
-    return name ? partsFormatter(name).resolvedOptions().timeZone : undefined
+    return name ? partsFormatter(name).canonical : undefined
   } catch {
     return undefined
   }
@@ -39,10 +45,18 @@ export function canonicalTimeZone(name?: string | null): string | undefined {
 
 export const isValidTimeZone = (name: string): boolean => canonicalTimeZone(name) !== undefined
 
+/** A name that the platform rejects compares as itself. */
+export const sameZone = (a: string, b: string): boolean =>
+  a === b || (canonicalTimeZone(a) ?? a) === (canonicalTimeZone(b) ?? b)
+
 export function deviceTimeZone(): string {
   const reported = new Intl.DateTimeFormat().resolvedOptions().timeZone
   return canonicalTimeZone(reported) ?? (reported || 'UTC')
 }
+
+/** For a name from the server, whose zone database may be newer than this device's. */
+export const zoneOrDevice = (zone: string | null | undefined): string =>
+  zone && isValidTimeZone(zone) ? zone : deviceTimeZone()
 
 function platformZones(): string[] {
   try {
@@ -58,7 +72,7 @@ export const listTimeZones = (include?: string | null): string[] =>
 
 /** The wall clock in a valid zone. `month` counts from 1, `weekday` from Sunday as 0. */
 export function zonedDateParts(ts: number, zone: string) {
-  const parts = partsFormatter(zone).formatToParts(ts)
+  const parts = partsFormatter(zone).formatter.formatToParts(ts)
   const read = (type: Intl.DateTimeFormatPartTypes) => Number(parts.find((part) => part.type === type)?.value)
   const [year, month, day] = [read('year'), read('month'), read('day')]
   const weekday = new Date(Date.UTC(year, month - 1, day)).getUTCDay()
@@ -70,3 +84,6 @@ export function calendarDayInZone(ts: number, zone: string): string {
   const { year, month, day } = zonedDateParts(ts, zone)
   return `${year}-${twoDigits(month)}-${twoDigits(day)}`
 }
+
+/** "YYYYMMDD", which anchors a weekly series and is never shown. */
+export const dayKeyInZone = (ts: number, zone: string): string => calendarDayInZone(ts, zone).replaceAll('-', '')

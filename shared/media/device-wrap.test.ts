@@ -1,8 +1,9 @@
 import { createCipheriv, hkdfSync, randomBytes } from 'node:crypto'
 import { x25519 } from '@noble/curves/ed25519.js'
 import { expect, test } from 'vitest'
-import { generateDeviceKeyPair, openBytesFromDevice, parseDevicePub } from './device-seal.ts'
-import { isCmkWrapShape, isWrapShape, openCmkWrap, openWrap, openWrapToEnvelope, wrapForDevice } from './device-wrap.ts'
+import { parseDevicePub } from './device-pub.ts'
+import { generateDeviceKeyPair, openCmkWrap, openWrap, openWrapToEnvelope, wrapForDevice } from './device-wrap.ts'
+import { isCmkWrapShape, isWrapShape } from './wrap-formats.ts'
 
 const device = generateDeviceKeyPair()
 const content = { key: new Uint8Array(randomBytes(32)), chunkSize: 0x80010203 }
@@ -51,12 +52,7 @@ test('a wrap with any byte changed is refused', () => {
 })
 
 const { secretKey } = device
-const openAs = (version: number, plainLength: number) =>
-  openBytesFromDevice(
-    Buffer.from(wrap, 'base64url'),
-    { version, plainLength, info: Buffer.of(), aad: Buffer.of() },
-    secretKey,
-  )
+const otherVersion = Buffer.from(wrap, 'base64url').fill(3, 0, 1).toString('base64url')
 const zeroEphemeral = Buffer.from(wrap, 'base64url').fill(0, 1, 33).toString('base64url')
 
 test.each<[string, () => unknown, string]>([
@@ -66,8 +62,8 @@ test.each<[string, () => unknown, string]>([
   ['another epoch', () => openCmkWrap(cmkWrap, 'general', 70, 'k', secretKey), 'wrap failed authentication'],
   ['a channel wrap as media wrap', () => openWrap(cmkWrap, 'm', 'k', secretKey), 'not a wrap'],
   ['a media wrap as channel wrap', () => openCmkWrap(wrap, 'c', 7, 'k', secretKey), 'not a channel key wrap'],
-  ['a seal of another version', () => openAs(3, 36), 'not a wrap'],
-  ['a seal of another length', () => openAs(1, 32), 'not a wrap'],
+  ['a seal of another version', () => openWrap(otherVersion, 'média', 'key-1', secretKey), 'not a wrap'],
+  ['a seal of another length', () => openWrap(wrap.slice(0, -6), 'média', 'key-1', secretKey), 'not a wrap'],
   ['a weak ephemeral', () => openWrap(zeroEphemeral, 'm', 'k', secretKey), 'wrap ephemeral is not an acceptable key'],
   [
     'chunks of size 0',

@@ -1,0 +1,28 @@
+import { cutText } from '../text.ts'
+
+export const MAX_FILE_NAME_LEN = 128
+export const TRAILING_EXT_RE = /\.[a-z0-9]{1,5}$/i
+
+/** Controls, direction marks and the like. The two joiners stay: scripts and emoji need them. */
+const INVISIBLE =
+  /[\p{Cc}\u00ad\u061c\u180e\u200b\u200e\u200f\u202a-\u202e\u2060-\u2064\u2066-\u206f\ufeff\ufff9-\ufffb]/gu
+
+export const stripNameInvisible = (name: string): string => name.replace(INVISIBLE, '')
+
+/** A name that shows what it is and names no folder. A long one keeps its extension. */
+export function safeFileName(name = ''): string {
+  const clean = stripNameInvisible(name).replace(/[/\\]/g, '_').trim()
+  if (/^\.*$/.test(clean)) return 'file'
+  if (clean.length <= MAX_FILE_NAME_LEN) return clean
+  const ext = TRAILING_EXT_RE.exec(clean)?.[0] ?? ''
+  return cutText(clean, MAX_FILE_NAME_LEN - ext.length) + ext
+}
+
+const NOTE_EXTS = new Map([
+  ['audio/webm', 'webm'],
+  ['video/webm', 'webm'],
+  ['audio/mp4', 'm4a'],
+])
+
+export const noteFileName = (kind: string, mime: string): string =>
+  `${kind === 'voice' ? 'Voice message' : 'Video message'}.${NOTE_EXTS.get(mime) ?? 'mp4'}`
