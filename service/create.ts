@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { type Clock, systemClock } from '../shared/clock.ts'
+import { MINUTE_MS } from '../shared/days.ts'
 import { errorText } from '../shared/errors.ts'
 import { JOIN_TOKEN } from '../shared/server.ts'
 import type { Context, Settings } from './core/context.ts'
@@ -14,6 +15,8 @@ export interface CoreOptions extends Partial<Settings> {
   random?: () => number
   log?: (line: string) => void
 }
+
+const GIB = 2 ** 30
 
 const withTransactions = (clock: Clock, { transact }: Store): Clock => ({
   ...clock,
@@ -31,6 +34,8 @@ export function createCore(options: CoreOptions): { ctx: Context; front: Front }
     minVersion: null,
     features: Object.assign({}, ...DOMAINS.map((domain) => domain.features)),
     iceServers: [],
+    origin: 'http://127.0.0.1',
+    storage: { quotaBytes: 2 * GIB, dailyBytes: 4 * GIB, totalBytes: 50 * GIB, downloadLifeMs: 15 * MINUTE_MS },
     ...chosen,
   }
   const store = createStore({
@@ -54,8 +59,9 @@ export function createCore(options: CoreOptions): { ctx: Context; front: Front }
 }
 
 /** Takes the port first: a second copy that can't start must not rewrite the journal of the running one. */
-export async function listenAndLoad(front: Front, store: Store, port: number): Promise<Listener> {
+export async function listenAndLoad(front: Front, { store, settings }: Context, port: number): Promise<Listener> {
   const listener = await listen(front, port)
+  settings.origin += `:${listener.port}`
   try {
     store.load()
     return listener

@@ -99,8 +99,10 @@ test('what is no frame is ignored, and no rubbish in a request makes a handler f
   await client.take()
   const paths = DOMAINS.flatMap(({ routes = [] }) => routes).filter(({ method }) => method === 'POST')
   for (const { path } of paths.filter((route) => route.path !== '/auth/reset')) {
+    // Without a token, a tool's request isn't read at all.
+    const refusal = path === '/mcp' ? 401 : 400
     for (const value of RUBBISH) {
-      expect((await post(path, value)).status).toBe(400)
+      expect((await post(path, value)).status).toBe(refusal)
       await post(path, { token: value, email: value, password: value, code: value, report: value })
     }
   }

@@ -4,12 +4,14 @@ import { type Listener, listen } from './core/listen.ts'
 import { type CoreOptions, createCore, listenAndLoad } from './create.ts'
 import { type Controls, createControls } from './testing/controls/index.ts'
 import { type Faults, withFaults } from './testing/faults.ts'
+import { type SecretLies, secretLies } from './testing/secret-lies.ts'
 
 export type { Link } from './core/gateway.ts'
 export type { TestAccount } from './testing/controls/accounts.ts'
 
 export interface MemoryService extends Controls {
   faults: Faults
+  lies: SecretLies
   /** A connection without a socket; null when refused. `wire` is called synchronously. */
   connect(wire: Wire): Link | null
 }
@@ -31,9 +33,10 @@ function assemble(options: CoreOptions) {
   const service: MemoryService = {
     ...createControls(core.ctx),
     faults,
+    lies: secretLies(core.ctx, faults),
     connect: (wire) => front.accept()?.(wire) ?? null,
   }
-  return { service, front, store: core.ctx.store }
+  return { service, front, ctx: core.ctx }
 }
 
 /** With a manual clock and a seeded `random`, a run on it repeats exactly. */
@@ -41,8 +44,8 @@ export const createMemoryService = (options: Omit<CoreOptions, 'dataDir'> = {}):
   assemble(options).service
 
 export async function startService({ port = 0, ...options }: CoreOptions & { port?: number } = {}): Promise<Service> {
-  const { service, front, store } = assemble(options)
-  const first = await listenAndLoad(front, store, port)
+  const { service, front, ctx } = assemble(options)
+  const first = await listenAndLoad(front, ctx, port)
   let listener: Listener | undefined = first
   return {
     ...service,
@@ -53,7 +56,7 @@ export async function startService({ port = 0, ...options }: CoreOptions & { por
       const closing = listener?.close()
       listener = undefined
       await closing
-      if (closing) store.compact()
+      if (closing) ctx.store.compact()
     },
     async reopen() {
       listener ??= await listen(front, first.port)

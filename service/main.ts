@@ -14,7 +14,7 @@ async function main() {
     },
   })
   const { ctx, front } = createCore({ dataDir: values.data, requireVerification: values['require-verification'], log })
-  const { port, close } = await listenAndLoad(front, ctx.store, Number(values.port))
+  const { port, close } = await listenAndLoad(front, ctx, Number(values.port))
 
   async function stop() {
     await close()

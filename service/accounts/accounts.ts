@@ -18,10 +18,13 @@ export type Account = Frozen<{
   lastSeen?: number
   bio: string
   avatarAccent?: string
+  avatarUrl?: string
   customStatus: CustomStatus | null
   schedulingZone: string | null
   readReceipts: boolean
   shareLastSeen: boolean
+  /** Any friend's AI may write without asking first. */
+  aiAllowAll?: boolean
 }>
 
 export const accounts = storedTable<Account>('accounts')
@@ -89,9 +92,11 @@ export const selfOf = (ctx: Context, account: Account): UserRecord => ({
   displayName: account.displayName,
   bio: account.bio,
   avatarAccent: account.avatarAccent,
+  avatarUrl: account.avatarUrl,
   customStatus: activeCustomStatus(account.customStatus, ctx.clock.now()),
   lastIdentityChangeAt: account.lastIdentityChangeAt,
   schedulingZone: account.schedulingZone,
   readReceipts: account.readReceipts,
   shareLastSeen: account.shareLastSeen,
+  aiAllowAll: account.aiAllowAll,
 })

@@ -8,7 +8,8 @@ import { flag, optional, text, textUpTo } from '../core/check.ts'
 import type { Context } from '../core/context.ts'
 import { type Domain, on, onAnySocket } from '../core/domain.ts'
 import { admit, type Caller, type Peer } from '../core/peers.ts'
-import { hashToken } from '../core/secrets.ts'
+import { hashToken, newToken } from '../core/secrets.ts'
+import { deviceKeys } from '../media/keyring.ts'
 import { updateRow } from '../store/table.ts'
 import { accountOf, selfOf } from './accounts.ts'
 import { confirmToken, endLogin, hasExpired, type Login, loginByToken, logins, offerToken } from './logins.ts'
@@ -16,6 +17,7 @@ import { confirmToken, endLogin, hasExpired, type Login, loginByToken, logins, o
 type Hello = Pick<HelloFrame, 'token' | 'appVersion' | 'sessionToken' | 'deviceLabel'> & {
   platform?: string
   rotateTokens?: boolean
+  secretV2?: boolean
 }
 
 const ROTATE_AFTER_MS = 7 * 24 * 3_600_000
@@ -43,11 +45,21 @@ function welcome(ctx: Context, peer: Peer, { id, label, platform }: Login, hello
     sessionId: login.id,
     platform: login.platform,
     rotatesTokens: hello.rotateTokens === true,
+    claims: new Set(Object.entries(hello).flatMap(([name, value]) => (value === true ? name : []))),
+    secretNonce: newToken(),
+    speaksSecretV2: hello.secretV2 === true,
     tokenOffers: [],
     send: peer.send,
   }
   const self = selfOf(ctx, accountOf(ctx, login.userId))
-  admit(ctx, peer, caller, { type: 'auth-ok', self, sessionId: login.id, features: ctx.settings.features })
+  admit(ctx, peer, caller, {
+    type: 'auth-ok',
+    self,
+    sessionId: login.id,
+    deviceKeyId: deviceKeys(ctx).get(login.id)?.keyId,
+    secretNonce: caller.secretNonce,
+    features: ctx.settings.features,
+  })
   if (ctx.clock.now() - login.tokenIssuedAt >= ROTATE_AFTER_MS) offerToken(ctx, caller)
 }
 
@@ -80,6 +92,7 @@ export const connection: Domain = {
         deviceLabel: optional(text),
         platform: optional(textUpTo(32)),
         rotateTokens: optional(flag),
+        secretV2: optional(flag),
       },
       answerHello,
     ),

@@ -1,4 +1,4 @@
-import { type Context, newId } from '../core/context.ts'
+import type { Context } from '../core/context.ts'
 import { type Caller, dismiss } from '../core/peers.ts'
 import { hashToken, newToken } from '../core/secrets.ts'
 import type { Frozen } from '../store/frozen.ts'
@@ -42,7 +42,7 @@ const NEW_DEVICE = { platform: 'desktop', label: 'New device' }
 
 export function addLogin(ctx: Context, userId: string, device = NEW_DEVICE): { token: string; sessionId: string } {
   const token = newToken()
-  const id = newId(ctx, 's')
+  const id = `s${newToken()}` // opens call rooms, so it must not be guessable
   const now = ctx.clock.now()
   const times = { tokenIssuedAt: now, createdAt: now, lastUsed: now }
   logins(ctx).set(id, { id, userId, tokenHashes: [hashToken(token)], ...device, ...times })
@@ -51,11 +51,18 @@ export function addLogin(ctx: Context, userId: string, device = NEW_DEVICE): { t
 
 export function endLogin(ctx: Context, sessionId: string, reason: LoginEnd = 'session-revoked'): void {
   logins(ctx).delete(sessionId)
+  for (const domain of ctx.domains) domain.loginEnded?.(ctx, sessionId, reason)
   for (const peer of ctx.peers) {
     if (peer.caller?.sessionId !== sessionId) continue
     dismiss(ctx, peer)
     peer.send({ type: 'rejected', reason })
   }
+}
+
+/** Ends whatever else can act for the account: its logins but the one to keep, and its AI tokens. */
+export function lockOthersOut(ctx: Context, userId: string, keptSessionId?: string): void {
+  for (const { id } of loginsOf(ctx, userId)) if (id !== keptSessionId) endLogin(ctx, id)
+  for (const domain of ctx.domains) domain.othersLockedOut?.(ctx, userId)
 }
 
 export function offerToken(ctx: Context, caller: Caller): void {

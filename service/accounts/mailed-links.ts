@@ -9,7 +9,7 @@ import { escapeHtml, page } from '../core/page.ts'
 import { hashPassword, hashToken, newToken } from '../core/secrets.ts'
 import { storedTable } from '../store/table.ts'
 import { type Account, accountByEmail, accountOf, normaliseEmail, updateAccount } from './accounts.ts'
-import { endLogin, loginsOf } from './logins.ts'
+import { lockOthersOut } from './logins.ts'
 import { sendMail } from './mailbox.ts'
 import { isPassword } from './rules.ts'
 
@@ -77,7 +77,7 @@ function resetPassword(ctx: Context, { token, password }: { token: string; passw
   if (!isPassword(password)) return resetForm(token, 400)
   links(ctx).delete(`${account.id}:reset`)
   updateAccount(ctx, account.id, { password: hashPassword(password, ctx.settings.passwordCost), verified: true })
-  for (const login of loginsOf(ctx, account.id)) endLogin(ctx, login.id)
+  lockOthersOut(ctx, account.id)
   return page('Your password is changed', '<p>All your devices were signed out. Sign in with the new password.</p>')
 }
 

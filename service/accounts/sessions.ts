@@ -4,7 +4,7 @@ import { id } from '../core/check.ts'
 import type { Context } from '../core/context.ts'
 import { type Domain, on } from '../core/domain.ts'
 import { type Caller, callersOf } from '../core/peers.ts'
-import { endLogin, hasExpired, isConnected, loginsOf } from './logins.ts'
+import { endLogin, hasExpired, isConnected, lockOthersOut, loginsOf } from './logins.ts'
 
 export const sessionRecords = (ctx: Context, userId: string, currentId?: string): SessionRecord[] =>
   loginsOf(ctx, userId)
@@ -22,19 +22,20 @@ export const sessionRecords = (ctx: Context, userId: string, currentId?: string)
 const sendSessions = (ctx: Context, caller: Caller) =>
   caller.send({ type: 'sessions', sessions: sessionRecords(ctx, caller.userId, caller.sessionId) })
 
-function revoke(ctx: Context, { userId }: Caller, isMeant: (sessionId: string) => boolean) {
-  for (const login of loginsOf(ctx, userId)) if (isMeant(login.id)) endLogin(ctx, login.id)
+function tellRemaining(ctx: Context, userId: string) {
   for (const remaining of callersOf(ctx, userId)) sendSessions(ctx, remaining)
 }
 
 export const sessions: Domain = {
   frames: [
     on('sessions-req', {}, sendSessions),
-    on('session-revoke', { sessionId: id }, (ctx, caller, frame) =>
-      revoke(ctx, caller, (sessionId) => sessionId === frame.sessionId),
-    ),
-    on('session-revoke-others', {}, (ctx, caller) =>
-      revoke(ctx, caller, (sessionId) => sessionId !== caller.sessionId),
-    ),
+    on('session-revoke', { sessionId: id }, (ctx, { userId }, { sessionId }) => {
+      if (loginsOf(ctx, userId).some((login) => login.id === sessionId)) endLogin(ctx, sessionId)
+      tellRemaining(ctx, userId)
+    }),
+    on('session-revoke-others', {}, (ctx, { userId, sessionId }) => {
+      lockOthersOut(ctx, userId, sessionId)
+      tellRemaining(ctx, userId)
+    }),
   ],
 }

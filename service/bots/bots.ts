@@ -1,4 +1,5 @@
 // A person's bots, and the connections of those bots. A bot can send only the frames that a domain lists in `forBots`.
+
 import { randomUUID } from 'node:crypto'
 import { accountOf, handleOf } from '../accounts/accounts.ts'
 import { presentIn } from '../communities/access.ts'
@@ -9,6 +10,7 @@ import type { Context } from '../core/context.ts'
 import { type Domain, on, onAnySocket } from '../core/domain.ts'
 import { admit, type Caller, callersOf, type Peer, sendTo } from '../core/peers.ts'
 import { hashToken, newToken } from '../core/secrets.ts'
+import { removePicture } from '../pictures/uploads.ts'
 import { updateRow } from '../store/table.ts'
 import { type Bot, bots, botsOf, ownBotRecord } from './records.ts'
 
@@ -40,7 +42,8 @@ export function replaceToken(ctx: Context, botId: string): BotLogin {
 }
 
 /** Its messages stay. */
-export function deleteBot(ctx: Context, { id: botId, ownerId }: Bot): void {
+export function deleteBot(ctx: Context, { id: botId, ownerId, avatarUrl }: Bot): void {
+  removePicture(ctx, avatarUrl)
   disconnect(ctx, botId)
   for (const { communityId } of installsOf(ctx, botId)) {
     changeCommunity(ctx, communityId, () => installs(ctx).delete(keyIn(communityId, botId)))
@@ -78,9 +81,9 @@ function announceStatus(ctx: Context, { userId: botId }: Caller) {
 function peek(ctx: Context, caller: Caller, { botId }: { botId: string }) {
   const bot = bots(ctx).get(botId)
   if (!bot) return caller.send({ type: 'bot-peek', botId, bot: null })
-  const { name, description, ownerId } = bot
+  const { name, description, avatarUrl, ownerId } = bot
   const ownerHandle = handleOf(accountOf(ctx, ownerId))
-  caller.send({ type: 'bot-peek', botId, bot: { id: botId, name, description, ownerHandle } })
+  caller.send({ type: 'bot-peek', botId, bot: { id: botId, name, description, avatarUrl, ownerHandle } })
 }
 
 export const botAccounts: Domain = {

@@ -43,6 +43,8 @@ const FRAME_NOTES = {
   'channel-edit {messageId, newBody}, channel-delete-msg {messageId}': 'For your own messages.',
   'channel-react {messageId, emoji, add}': 'Needs “Add reactions”.',
   'channel-typing {channelId, isTyping}': 'Needs “Send messages”.',
+  'avatar-upload-request {size, mime}, avatar-commit, avatar-clear':
+    'Your picture. PUT it to the url of avatar-upload-grant {url, headers}, then commit.',
   'community-roster-req {communityId}': 'Needs “Read the member list”.',
   'commands-set {commands: [{name, description, options?: [{name, description, type, required?, choices?, min?, max?}]}]}':
     'Names in lower case. A use comes as command-invoked {interactionId, channelId, userId, command, options}.',

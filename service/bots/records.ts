@@ -9,6 +9,7 @@ export type Bot = Frozen<{
   ownerId: string
   name: string
   description?: string
+  avatarUrl?: string
   tokenHash: string
   commands: BotCommand[]
   createdAt: number

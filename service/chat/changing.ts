@@ -12,8 +12,8 @@ const MAX_REACTIONS_PER_PERSON = 20
 /** Other people's words and the service's rolls stay as they are. */
 function editRefusal({ seat, message }: Found, newBody: string): string | undefined {
   if (message.fromUserId !== seat.userId) return 'not-found'
-  if (!seat.rights.includes('post') || message.dice || message.forwardedFrom) return 'no-permission'
-  return faultOf(newBody)
+  if (!seat.rights.includes('post') || message.dice || message.kind || message.forwardedFrom) return 'no-permission'
+  return faultOf(newBody, message.attachments)
 }
 
 function applyEdit(ctx: Context, { seat, message }: Found, { messageId, newBody, mentions }: EditFields) {
@@ -57,7 +57,11 @@ export const changesIn = (kind: ChatKind) => ({
     const { seat, message } = found
     if (message.fromUserId !== userId && !seat.rights.includes('moderate')) return
     deleteMessage(ctx, messageId)
-    tellAll(ctx, seat, (receiver) => kind.frames.deleted(receiver, { messageId }))
+    const unsent = message.attachments && {
+      mediaIds: message.attachments.map(({ mediaId }) => mediaId),
+      fromUserId: userId,
+    }
+    tellAll(ctx, seat, (receiver) => kind.frames.deleted(receiver, { messageId, ...unsent }))
     for (const reader of kind.audienceOf(ctx, seat)) {
       if (reader.userId !== message.fromUserId && message.ts > unreadAfter(ctx, reader)) announceUnread(ctx, reader)
     }

@@ -1,21 +1,20 @@
 // The fields that the frames of every kind of conversation have in common.
+
 import type { MentionEntry } from '../../shared/frames/index.ts'
 import { flag, id, listOf, oneOf, optional, shaped, text, textUpTo, time } from '../core/check.ts'
+import { ATTACHMENT_FIELDS } from '../media/checks.ts'
 import { isEmoji } from './emoji.ts'
 
 const mentions = optional(
   listOf(shaped<MentionEntry>({ userId: id, name: textUpTo(64), kind: optional(oneOf('bot')) })),
 )
 
-/** Nothing can be uploaded here, so no attachment can be valid. */
-const noAttachments = (value: unknown): value is [] => Array.isArray(value) && value.length === 0
-
 export const SEND = {
   body: text,
   clientNonce: optional(id),
   mentions,
   replyToId: optional(id),
-  attachments: optional(noAttachments),
+  ...ATTACHMENT_FIELDS,
   forwardOf: optional(shaped({ ref: id, messageId: id })),
 }
 

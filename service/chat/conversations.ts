@@ -1,5 +1,10 @@
 // Each person's list of open conversations, and their mutes.
-import type { ConversationMute, ConversationSummary, ServerFrameOf } from '../../shared/frames/index.ts'
+import type {
+  ConversationMute,
+  ConversationSummary,
+  SecretThreadSummary,
+  ServerFrameOf,
+} from '../../shared/frames/index.ts'
 import { flag, id, time } from '../core/check.ts'
 import type { Context } from '../core/context.ts'
 import { type Domain, on } from '../core/domain.ts'
@@ -29,15 +34,27 @@ function summaryOf(ctx: Context, seat: Seat): ConversationSummary | undefined {
     kind,
     ...counts,
     lastActivityTs: last?.ts ?? listedAt ?? 0,
-    lastMessage: last && { fromUserId: last.fromUserId, body: snippetOf(last.body), kind: 'text' },
+    lastMessage: last && {
+      fromUserId: last.fromUserId,
+      body: snippetOf(last.body),
+      kind: last.attachments ? 'attachment' : 'text',
+    },
   }
 }
+
+/** The domain of the secret threads, which are listed apart from the conversations. */
+export interface ListingDomain extends Domain {
+  secretThreadsOf(ctx: Context, userId: string): SecretThreadSummary[]
+}
+
+const isListingDomain = (domain: Domain): domain is ListingDomain => 'secretThreadsOf' in domain
 
 export function conversationList(ctx: Context, userId: string): ServerFrameOf<'conversation-list'> {
   const conversations = seatsOf(ctx, userId)
     .flatMap((seat) => summaryOf(ctx, seat) ?? [])
     .sort((a, b) => b.lastActivityTs - a.lastActivityTs)
-  return { type: 'conversation-list', conversations, mutes: runningMutes(ctx, userId) }
+  const secretThreads = ctx.domains.find(isListingDomain)?.secretThreadsOf(ctx, userId)
+  return { type: 'conversation-list', conversations, mutes: runningMutes(ctx, userId), secretThreads }
 }
 
 function hide(ctx: Context, caller: Caller, { convoId, hidden }: { convoId: string; hidden: boolean }) {

@@ -1,5 +1,12 @@
 // One set of rules serves every kind of conversation. A kind says who may be where, and what its frames are called.
-import type { ChatMessage, EditedFields, ForwardSource, ServerFrame } from '../../shared/frames/index.ts'
+import type {
+  CallEvent,
+  ChatMessage,
+  EditedFields,
+  ForwardSource,
+  ServerFrame,
+  TransferRecord,
+} from '../../shared/frames/index.ts'
 import type { Context } from '../core/context.ts'
 import type { Domain } from '../core/domain.ts'
 import { connectedIds, sendTo } from '../core/peers.ts'
@@ -17,9 +24,9 @@ export interface Address {
 }
 
 /** What a reader may do besides. "moderate" is deleting other people's messages. */
-export type Right = 'post' | 'react' | 'pin' | 'moderate'
+export type Right = 'post' | 'attach' | 'react' | 'pin' | 'moderate'
 
-export const MEMBER_RIGHTS: readonly Right[] = ['post', 'react', 'pin']
+export const MEMBER_RIGHTS: readonly Right[] = ['post', 'attach', 'react', 'pin']
 
 /** A conversation that this person may read now. */
 export interface Seat extends Address {
@@ -44,7 +51,7 @@ interface ChatEvents {
   message: { message: SentMessage }
   rejected: { clientNonce?: string; reason: string }
   edited: Frozen<EditedFields> & { fromUserId: string }
-  deleted: { messageId: string }
+  deleted: { messageId: string; mediaIds?: string[]; fromUserId?: string }
   reaction: { messageId: string; emoji: string; userId: string; add: boolean }
   pinned: { messageId: string; userId: string; pinned: boolean; pinnedAt?: number }
   pins: { messages: SentMessage[] }
@@ -55,6 +62,8 @@ interface ChatEvents {
     before?: number
     aroundId?: string
     receipts: Receipt[]
+    callEvents?: Frozen<CallEvent>[]
+    fileTransfers?: TransferRecord[]
   }
   typing: { fromUserId: string; fromKind?: 'bot'; isTyping: boolean }
   receipt: Receipt
@@ -62,6 +71,8 @@ interface ChatEvents {
 
 export interface ChatKind {
   name: 'dm' | 'group' | 'channel'
+  /** Of the sealed threads, whose frames have the names of the plain ones. */
+  secret?: true
   /** A reference to a conversation is this, followed by its `convoId`. */
   refPrefix: string
   /** The reason with which a send is refused to someone without a seat. */
@@ -77,6 +88,10 @@ export interface ChatKind {
   whereOf(viewer: Address, fromUserId: string): Pick<ChatMessage, 'toUserId' | 'groupId' | 'communityId' | 'channelId'>
   /** How a forward names this conversation. */
   sourceOf(ctx: Context, seat: Seat): Pick<ForwardSource, 'sourceKind' | 'sourceName'>
+  /** The past calls, which go with each page of the history. */
+  callsAt?(ctx: Context, seat: Seat): Frozen<CallEvent>[]
+  /** Likewise the files that were offered outside any message. */
+  transfersAt?(ctx: Context, seat: Seat): TransferRecord[] | undefined
   /** A message was stored and sent to everyone. */
   afterPost?(ctx: Context, author: Seat): void
   frames: { [Name in keyof ChatEvents]: (receiver: Address, event: ChatEvents[Name]) => Frozen<ServerFrame> }

@@ -3,6 +3,7 @@
 
 import type { DiceResult } from '../../shared/emoji/dice.ts'
 import type {
+  AttachmentDescriptor,
   ChatMessage,
   CommandInteraction,
   ForwardSource,
@@ -14,6 +15,7 @@ import { MAX_LONG_TEXT_LEN } from '../../shared/limits.ts'
 import { splitLongBody } from '../../shared/markup/long-preview.ts'
 import { cutText } from '../../shared/text.ts'
 import type { Context } from '../core/context.ts'
+import { deleteItem } from '../media/items.ts'
 import type { Frozen } from '../store/frozen.ts'
 import { countLeading, orderedIndex } from '../store/indexes.ts'
 import { storedTable, updateRow } from '../store/table.ts'
@@ -30,8 +32,15 @@ export type Message = Frozen<{
   mentions?: MentionEntry[]
   replyTo?: { id: string; fromUserId: string; fromKind?: 'bot' }
   forwardedFrom?: ForwardSource
+  attachments?: AttachmentDescriptor[]
   dice?: DiceResult
+  /** The notice that a group's call has started. */
+  kind?: 'call'
   interaction?: CommandInteraction
+  /** An AI tool wrote it for its author. */
+  ai?: { tokenName: string }
+  /** Never counts as unread: a secret thread's record of a setting. */
+  silent?: true
   reactions?: Reaction[]
   pinnedAt?: number
   pinnedBy?: string
@@ -74,7 +83,10 @@ export function addMessage(ctx: Context, threadKey: string, fields: Omit<Message
 export const updateMessage = (ctx: Context, messageId: string, fields: Partial<Omit<Message, 'id' | 'ts'>>): Message =>
   updateRow(messages(ctx), messageId, fields)
 
-export const deleteMessage = (ctx: Context, messageId: string): void => messages(ctx).delete(messageId)
+export function deleteMessage(ctx: Context, messageId: string): void {
+  for (const { mediaId } of messages(ctx).get(messageId)?.attachments ?? []) deleteItem(ctx, mediaId)
+  messages(ctx).delete(messageId)
+}
 
 export function deleteThread(ctx: Context, threadKey: string): void {
   for (const { id } of messagesOf(ctx, threadKey).toReversed()) deleteMessage(ctx, id)
@@ -116,9 +128,10 @@ export function pageOf(
   return { messages: thread.slice(start, end), hasMore: start > 0, hasMoreNewer: end < thread.length }
 }
 
-export function faultOf(body: string): 'empty' | 'too-long' | undefined {
+/** A message with attachments needs no words. */
+export function faultOf(body: string, attachments: readonly unknown[] = []): 'empty' | 'too-long' | undefined {
   if (body.length > MAX_LONG_TEXT_LEN) return 'too-long'
-  return body.trim() === '' ? 'empty' : undefined
+  return body.trim() === '' && attachments.length === 0 ? 'empty' : undefined
 }
 
 /** Of the claimed mentions, those that appear in the text and name someone in the conversation. */

@@ -1,11 +1,14 @@
 // Reading any kind of conversation: history, pins, full texts and receipts.
+
+import type { ChatMessage } from '../../shared/frames/index.ts'
 import { accountOf } from '../accounts/accounts.ts'
 import { id } from '../core/check.ts'
 import type { Context } from '../core/context.ts'
 import { type Domain, on } from '../core/domain.ts'
 import { type Caller, sendTo } from '../core/peers.ts'
+import type { Frozen } from '../store/frozen.ts'
 import { type Address, locateByRef, messageFor, othersAt, type Receipt, type Seat, seatOf } from './kinds.ts'
-import { lastTsOf, messagesOf, pageOf } from './messages.ts'
+import { lastTsOf, type Message, messagesOf, pageOf } from './messages.ts'
 import { announceUnread, sideOf, updateSide } from './sides.ts'
 
 const NO_PAGE = { messages: [], hasMore: false, hasMoreNewer: false }
@@ -40,13 +43,23 @@ export function markRead(ctx: Context, at: Address, claimedTs: number): void {
 }
 
 /** Someone without a seat gets an empty page. */
-export function sendHistory(ctx: Context, caller: Caller, at: Address, cursor: { before?: number; aroundId?: string }) {
+export function sendHistory(
+  ctx: Context,
+  caller: Caller,
+  at: Address,
+  cursor: { before?: number; aroundId?: string },
+  rowOf?: (message: Message) => Frozen<ChatMessage>,
+) {
   const { before, aroundId } = cursor
   const seat = seatOf(ctx, at)
   const page = seat ? pageOf(ctx, seat.threadKey, cursor) : NO_PAGE
-  const messages = page.messages.map((message) => messageFor(ctx, seat ?? at, message))
+  const messages = page.messages.map((message) => rowOf?.(message) ?? messageFor(ctx, seat ?? at, message))
   const receipts = seat ? receiptsFor(ctx, seat) : []
-  caller.send(at.kind.frames.history(seat ?? at, { ...page, messages, before, aroundId, receipts }))
+  const callEvents = seat && at.kind.callsAt?.(ctx, seat)
+  const fileTransfers = seat && at.kind.transfersAt?.(ctx, seat)
+  caller.send(
+    at.kind.frames.history(seat ?? at, { ...page, messages, before, aroundId, receipts, callEvents, fileTransfers }),
+  )
 }
 
 export function sendPins(ctx: Context, caller: Caller, at: Address): void {

@@ -1,6 +1,8 @@
 // Sending, in any kind of conversation: recognise a repeat, find the seat, check the content, post it.
+
 import type { Context } from '../core/context.ts'
 import { type Caller, sendTo } from '../core/peers.ts'
+import { claimAttachments } from '../media/attaching.ts'
 import { type Content, contentOf, type Draft } from './content.ts'
 import { type Address, botMark, messageFor, othersAt, type Seat, seatOf, tellAll } from './kinds.ts'
 import { addMessage, findMessage, type Message, placeOf } from './messages.ts'
@@ -54,7 +56,7 @@ export function send(ctx: Context, caller: Caller, to: Address, draft: Draft): v
   const seat = seatOf(ctx, to)
   const checked = seat && contentOf(ctx, seat, draft)
   if (!seat || !checked) reject(to.kind.noSeatReason)
-  else if (checked.ok) post(ctx, seat, checked.content, clientNonce)
+  else if (checked.ok) claimAttachments(ctx, seat, post(ctx, seat, checked.content, clientNonce), draft)
   else reject(checked.reason)
 }
 

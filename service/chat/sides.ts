@@ -51,7 +51,7 @@ export function unreadAfter(ctx: Context, seat: Seat): number {
 
 /** A message of someone whom the reader has blocked is unread, but never a mention. */
 export function countsOf(ctx: Context, seat: Seat): { unread: number; mentionUnread: number } {
-  const unread = incomingAfter(ctx, seat, unreadAfter(ctx, seat))
+  const unread = incomingAfter(ctx, seat, unreadAfter(ctx, seat)).filter(({ silent }) => !silent)
   const isMention = (message: Message) =>
     pings(message, seat.userId) && !hasBlocked(ctx, seat.userId, message.fromUserId)
   return { unread: unread.length, mentionUnread: unread.filter(isMention).length }
@@ -61,6 +61,6 @@ export function countsOf(ctx: Context, seat: Seat): { unread: number; mentionUnr
 export function announceUnread(ctx: Context, seat: Seat): void {
   if (seat.isBot) return
   const { kind, convoId, communityId } = seat
-  const read = { kind: kind.name, id: convoId, communityId, upToTs: sideOf(ctx, seat).readUpTo }
+  const read = { kind: kind.name, id: convoId, communityId, secret: kind.secret, upToTs: sideOf(ctx, seat).readUpTo }
   sendTo(ctx, seat.userId, { type: 'read-elsewhere', ...read, ...countsOf(ctx, seat) })
 }

@@ -35,8 +35,8 @@ function banList(ctx: Context, communityId: string) {
     .filter(({ userId }) => runningBan(ctx, communityId, userId))
     .sort((a, b) => b.createdAt - a.createdAt)
     .map(({ userId, createdAt, expiresAt }): CommunityBanEntry => {
-      const { displayName, discriminator, avatarAccent } = accountOf(ctx, userId)
-      return { userId, displayName, discriminator, avatarAccent, createdAt, expiresAt }
+      const { displayName, discriminator, avatarAccent, avatarUrl } = accountOf(ctx, userId)
+      return { userId, displayName, discriminator, avatarAccent, avatarUrl, createdAt, expiresAt }
     })
   return { type: 'community-bans', communityId, bans: listed } as const
 }

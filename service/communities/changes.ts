@@ -1,8 +1,11 @@
 // The client never works out rights by itself, so everyone whose view a change touches is sent a whole new record.
+import { hasPerm, PERM } from '../../shared/permissions.ts'
+import { evictIfBarred } from '../calls/admission.ts'
 import { lastTsOf } from '../chat/messages.ts'
 import { deleteSide, joinSide } from '../chat/sides.ts'
 import type { Context } from '../core/context.ts'
 import { connectedIds, sendTo } from '../core/peers.ts'
+import { watchEvents } from '../events/changes.ts'
 import { type Access, everyoneIn, visibleChannels } from './access.ts'
 import { seatIn } from './chat.ts'
 import type { Channel } from './records.ts'
@@ -32,8 +35,22 @@ const channelsOnlyIn = (view: View, other?: View) =>
 function loseChannels(ctx: Context, access: Access, lost: Channel[]) {
   for (const channel of lost) {
     deleteSide(ctx, seatIn(access, channel))
-    leaveVoice(ctx, access.userId, channel.id)
+    loseCall(ctx, access, channel)
   }
+}
+
+function loseCall(ctx: Context, { userId }: Access, channel: Channel) {
+  leaveVoice(ctx, userId, channel.id)
+  evictIfBarred(ctx, userId, channel.roomId)
+}
+
+const joinableIn = ({ access, channels }: View) =>
+  channels.filter((channel) => channel.kind === 'voice' && hasPerm(access.maskIn(channel), PERM.JOIN_CALL))
+
+/** A channel can stay in sight while the right to join it is taken, or voice is switched off. */
+function loseCalls(ctx: Context, before: View, after: View) {
+  const keptIds = joinableIn(after).map(({ id }) => id)
+  for (const channel of joinableIn(before)) if (!keptIds.includes(channel.id)) loseCall(ctx, before.access, channel)
 }
 
 /** What was written before someone could see a channel is there to read, but isn't unread. */
@@ -46,11 +63,14 @@ function gainChannels(ctx: Context, access: Access, gained: Channel[]) {
 /** Runs `work`, which changes the community's rows, and tells each member and bot what that meant for them. */
 export function changeCommunity(ctx: Context, communityId: string, work: () => void): void {
   const before = viewsOf(ctx, communityId)
+  const tellOfEvents = watchEvents(ctx, communityId)
   work()
   const after = viewsOf(ctx, communityId)
   for (const [userId, view] of before) {
-    if (!after.has(userId)) sendTo(ctx, userId, { type: 'community-removed', communityId })
-    loseChannels(ctx, view.access, channelsOnlyIn(view, after.get(userId)))
+    const now = after.get(userId)
+    if (now) loseCalls(ctx, view, now)
+    else sendTo(ctx, userId, { type: 'community-removed', communityId })
+    loseChannels(ctx, view.access, channelsOnlyIn(view, now))
   }
   for (const [userId, view] of after) {
     const { record } = view
@@ -58,4 +78,5 @@ export function changeCommunity(ctx: Context, communityId: string, work: () => v
     if (record && isNews) sendTo(ctx, userId, { type: 'community-upsert', community: record })
     gainChannels(ctx, view.access, channelsOnlyIn(view, before.get(userId)))
   }
+  tellOfEvents()
 }

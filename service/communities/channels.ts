@@ -1,10 +1,13 @@
 // Creating, changing, ordering and deleting channels.
+
 import { MAX_CHANNEL_NAME_LEN, MAX_CHANNEL_TOPIC_LEN } from '../../shared/limits.ts'
 import { PERM } from '../../shared/permissions.ts'
 import { deleteThread } from '../chat/messages.ts'
 import { flag, oneOf, optional, text } from '../core/check.ts'
 import { type Context, newId } from '../core/context.ts'
 import { type Domain, on } from '../core/domain.ts'
+import { releaseChannelEvents } from '../events/changes.ts'
+import { forgetEpochs } from '../media/epoch-records.ts'
 import { updateRow } from '../store/table.ts'
 import { type Action, type Asked, channelFor, nameOf, needing } from './actors.ts'
 import { audit, detailOf } from './audit.ts'
@@ -25,6 +28,7 @@ export function addChannel(ctx: Context, fields: Pick<Channel, 'communityId' | '
 export function dropChannel(ctx: Context, channelId: string): void {
   channels(ctx).delete(channelId)
   deleteThread(ctx, channelId)
+  forgetEpochs(ctx, channelId)
 }
 
 export const createChannel: Action<Asked<'channel-create'>> = (ctx, actor, { kind, topic = '', ...asked }) => {
@@ -66,7 +70,10 @@ const remove: Action<{ channelId: string }> = (ctx, actor, { channelId }) => {
   if (!channel) return 'noChannel'
   const others = channelsOf(ctx, channel.communityId).filter(({ id }) => id !== channelId)
   if (!others.some(({ kind }) => kind === 'text')) return 'lastTextChannel'
-  changeCommunity(ctx, channel.communityId, () => dropChannel(ctx, channelId))
+  changeCommunity(ctx, channel.communityId, () => {
+    releaseChannelEvents(ctx, channel)
+    dropChannel(ctx, channelId)
+  })
   audit(ctx, actor, 'channel.delete', channel)
 }
 

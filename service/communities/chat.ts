@@ -14,6 +14,7 @@ import { type Channel, channels, channelsOf } from './records.ts'
 
 const RIGHTS: [Right, bit: number][] = [
   ['post', PERM.POST],
+  ['attach', PERM.ATTACH_FILES],
   ['react', PERM.ADD_REACTIONS],
   ['pin', PERM.MANAGE_MESSAGES],
   ['moderate', PERM.MANAGE_MESSAGES],

@@ -5,13 +5,13 @@ import {
   type InviteRejectReason,
   inviteRejectSentence,
   lockoutRemainingText,
-  plural,
 } from '../../shared/communities/invite-refusals.ts'
 import { extractInviteCode, inviteSpent } from '../../shared/communities/invites.ts'
 import { DAY_MS } from '../../shared/days.ts'
 import type { CommunityInviteLink, InviteLimits } from '../../shared/frames/index.ts'
 import { PERM } from '../../shared/permissions.ts'
 import { LINK_SCHEME } from '../../shared/product.ts'
+import { plural } from '../../shared/text.ts'
 import { id, optional } from '../core/check.ts'
 import type { Context } from '../core/context.ts'
 import { type Domain, on } from '../core/domain.ts'
@@ -107,8 +107,8 @@ function verdictOn(ctx: Context, userId: string, code: string): Verdict {
 function peek(ctx: Context, caller: Caller, { code }: { code: string }) {
   const verdict = verdictOn(ctx, caller.userId, code)
   if (!verdict.valid) return caller.send({ type: 'community-invite-info', code, ...verdict })
-  const { id: communityId, name, iconAccent } = verdict.community
-  const card = { communityId, name, iconAccent, memberCount: membersOf(ctx, communityId).length }
+  const { id: communityId, name, iconAccent, iconUrl } = verdict.community
+  const card = { communityId, name, iconAccent, iconUrl, memberCount: membersOf(ctx, communityId).length }
   caller.send({ type: 'community-invite-info', code, valid: true, reason: verdict.reason, ...card })
 }
 

@@ -1,4 +1,5 @@
 // Founding a community, handing it over, leaving it and dissolving it.
+
 import { COMMUNITY_KINDS, type CommunityKind, DEFAULT_COMMUNITY_KIND } from '../../shared/communities/kinds.ts'
 import { computeMaxRank } from '../../shared/communities/masks.ts'
 import { DEFAULT_ROLE_COLOR } from '../../shared/communities/role-colors.ts'
@@ -8,7 +9,10 @@ import { oneOf, optional, text } from '../core/check.ts'
 import { type Context, newId } from '../core/context.ts'
 import { type Domain, on } from '../core/domain.ts'
 import type { Caller } from '../core/peers.ts'
+import { deleteEventsIn } from '../events/changes.ts'
+import { removePicture } from '../pictures/uploads.ts'
 import { updateRow } from '../store/table.ts'
+import { deleteCompanyTime } from '../time/tables.ts'
 import { type Action, type Asked, nameOf, needing } from './actors.ts'
 import { audit, deleteAuditLog, personAsTarget } from './audit.ts'
 import { bans, bansIn } from './bans.ts'
@@ -89,7 +93,10 @@ const dissolve: Action<unknown> = (ctx, { community: { id } }) => {
   for (const role of rolesOf(ctx, id)) roles(ctx).delete(role.id)
   for (const { code } of invitesIn(ctx, id)) invites(ctx).delete(code)
   for (const { userId } of bansIn(ctx, id)) bans(ctx).delete(keyIn(id, userId))
+  deleteCompanyTime(ctx, id)
   deleteAuditLog(ctx, id)
+  deleteEventsIn(ctx, id)
+  removePicture(ctx, communities(ctx).get(id)?.iconUrl)
   communities(ctx).delete(id)
 }
 

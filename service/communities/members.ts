@@ -43,7 +43,12 @@ export function dropMember(ctx: Context, communityId: string, leaverId: string):
 
 const isDay = (day: string) => /^\d{4}-\d\d-\d\d$/.test(day) && new Date(day).toJSON()?.startsWith(day)
 
-/** A loop of managers is accepted: the org chart shows its members as not placed. */
+function reportsTo(ctx: Context, { communityId, userId }: Member, startId: string): boolean {
+  const chain = new Set([startId])
+  for (const id of chain) chain.add(memberOf(ctx, communityId, id)?.position?.managerId ?? id)
+  return chain.has(userId)
+}
+
 export const setPosition: Action<Asked<'community-member-position-set'>> = (ctx, actor, patch) => {
   const { community } = actor
   const member = memberOf(ctx, community.id, patch.userId)
@@ -62,6 +67,7 @@ export const setPosition: Action<Asked<'community-member-position-set'>> = (ctx,
   if (title.length > MAX_POSITION_TITLE_LEN || department.length > MAX_POSITION_DEPARTMENT_LEN) return 'badValue'
   if (managerId === member.userId || (startDate && !isDay(startDate))) return 'badValue'
   if (managerId && !memberOf(ctx, community.id, managerId)) return 'noMember'
+  if (managerId && reportsTo(ctx, member, managerId)) return 'managerLoop'
   storePosition(ctx, member, position)
 }
 

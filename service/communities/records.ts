@@ -1,21 +1,34 @@
 // The rows that a community is made of.
 import type { CommunityKind } from '../../shared/communities/kinds.ts'
-import type { ChannelKind, ChannelOverride, MemberPosition, RoleRecord } from '../../shared/frames/index.ts'
+import type {
+  ChannelKind,
+  ChannelOverride,
+  CommunityRecord,
+  MemberPosition,
+  RoleRecord,
+} from '../../shared/frames/index.ts'
 import type { Context } from '../core/context.ts'
 import type { Frozen } from '../store/frozen.ts'
 import { groupIndex, orderedIndex } from '../store/indexes.ts'
 import { storedTable } from '../store/table.ts'
 
-export type Community = Frozen<{
-  id: string
-  name: string
-  kind: CommunityKind
-  ownerId: string
-  iconAccent?: string
-  showOwnerCrown: boolean
-  disabledFeatures: string[]
-  channelRetentionDays?: number
-}>
+type TimePolicy = Pick<
+  CommunityRecord,
+  'scheduleHorizonDays' | 'workLocationsOff' | 'workLimit' | 'leaveCarry' | 'sickRetainYears' | 'sickRetainGrace'
+>
+
+export type Community = Frozen<TimePolicy> &
+  Frozen<{
+    id: string
+    name: string
+    kind: CommunityKind
+    ownerId: string
+    iconAccent?: string
+    iconUrl?: string
+    showOwnerCrown: boolean
+    disabledFeatures: string[]
+    channelRetentionDays?: number
+  }>
 
 /** Its id is also the key of its messages' thread. */
 export type Channel = Frozen<{

@@ -246,7 +246,7 @@ test('a manager learns nothing of a hidden channel, and a reorder leaves it in i
   const last = service.createChannel(communityId, 'last').id
   roleFor([ben], PERM.MANAGE_CHANNELS | PERM.MANAGE_ROLES | PERM.MANAGE_MESSAGES)
   const manager = await device(ben)
-  const { id: messageId } = service.postInChannel(ada.id, channelId, 'secret @Ben', {
+  const { id: messageId } = service.postInChannel(ada.id, channelId, 'treasure @Ben', {
     mentions: [{ userId: ben.id, name: 'Ben' }],
   })
   const lie = { communityId, channelId: general, messageId }
@@ -264,7 +264,7 @@ test('a manager learns nothing of a hidden channel, and a reorder leaves it in i
     { type: 'channel-reorder', communityId, orderedChannelIds: [channelId, last, general] },
   ]
   for (const frame of frames) manager.send(frame)
-  expect(JSON.stringify([manager.greeting, await manager.take()])).not.toMatch(/secret|vault/)
+  expect(JSON.stringify([manager.greeting, await manager.take()])).not.toMatch(/treasure|vault/)
   expect(JSON.stringify(await answersTo(manager, { type: 'community-overrides-req', communityId }))).not.toContain(
     channelId,
   )

@@ -16,6 +16,7 @@ import { callersOf, sendTo } from '../core/peers.ts'
 import { blockStandsBetween } from '../friends/contacts.ts'
 import { HIDDEN_PRESENCE, presenceOf } from '../friends/presence.ts'
 import type { Frozen } from '../store/frozen.ts'
+import { timeFactsOf } from '../time/absences.ts'
 import { type Access, accessesOf, accessOf, isPrivate, presentIn, visibleChannels } from './access.ts'
 import { seatIn } from './chat.ts'
 import { type Channel, type Install, installsIn, type Member, membershipsOf, type Role, rolesOf } from './records.ts'
@@ -41,6 +42,7 @@ function botRecord(ctx: Context, install: Install, visible: Channel[]): Frozen<I
     botId,
     name: bot.name,
     description: bot.description,
+    avatarUrl: bot.avatarUrl,
     commands: bot.commands,
     online: callersOf(ctx, botId).length > 0,
     permissions,
@@ -74,10 +76,21 @@ export const communityList = (ctx: Context, userId: string): Frozen<ServerFrameO
   communities: accessesOf(ctx, userId).map((viewer) => (viewer.isBot ? communityRecord : withCounts)(ctx, viewer)),
 })
 
-export function rosterMember(ctx: Context, { userId, roleIds, position }: Member, viewerId: string): RosterMember {
-  const { displayName, discriminator, avatarAccent } = accountOf(ctx, userId)
+export function rosterMember(ctx: Context, member: Member, viewerId: string): RosterMember {
+  const { userId, roleIds, position } = member
+  const { displayName, discriminator, avatarAccent, avatarUrl } = accountOf(ctx, userId)
   const presence = blockStandsBetween(ctx, userId, viewerId) ? HIDDEN_PRESENCE : presenceOf(ctx, userId, viewerId)
-  return { userId, displayName, discriminator, avatarAccent, roleIds, position, ...presence }
+  return {
+    userId,
+    displayName,
+    discriminator,
+    avatarAccent,
+    avatarUrl,
+    roleIds,
+    position,
+    ...presence,
+    ...timeFactsOf(ctx, member),
+  }
 }
 
 /** Tells the connected members that this one has joined or changed. */

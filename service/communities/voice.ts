@@ -3,6 +3,7 @@ import { hasPerm, PERM } from '../../shared/permissions.ts'
 import type { Context } from '../core/context.ts'
 import { type Domain, on } from '../core/domain.ts'
 import { type Caller, sendTo } from '../core/peers.ts'
+import { usersInRoom } from '../rooms/members.ts'
 import { transientTable } from '../store/table.ts'
 import { accessesOf, presentIn, sees, visibleChannels } from './access.ts'
 import { channelFor, needing } from './actors.ts'
@@ -52,7 +53,9 @@ const joinFrom = (caller: Caller) =>
   needing('member', (ctx, actor, { channelId }: { channelId: string }): Refusal | undefined => {
     const channel = channelFor(ctx, actor, channelId)
     if (channel?.kind !== 'voice') return 'noChannel'
-    const needed = participantsOf(ctx, channel).length > 0 ? PERM.JOIN_CALL : PERM.START_CALL
+    // The room outlasts a dropped gateway connection: whoever is still in it starts nothing, and must be listed.
+    const isRunning = participantsOf(ctx, channel).length > 0 || usersInRoom(ctx, channel.roomId ?? '').length > 0
+    const needed = isRunning ? PERM.JOIN_CALL : PERM.START_CALL
     if (!hasPerm(actor.maskIn(channel), needed)) return 'noRight'
     enterVoice(ctx, actor.userId, channel, caller)
   })

@@ -15,6 +15,10 @@ export interface Settings {
   minVersion: string | null
   features: ServerFeatures
   iceServers: IceServer[]
+  /** Where the storage is reached; known once the service listens. */
+  origin: string
+  /** `quotaBytes` and `dailyBytes` are each account's. */
+  storage: { quotaBytes: number; dailyBytes: number; totalBytes: number; downloadLifeMs: number }
 }
 
 /** One running service, as every domain sees it. */

@@ -13,14 +13,16 @@ export interface Wire {
 /** Carries that client's text to the gateway. */
 export interface Link {
   receive(text: string): void
-  /** Ends the link from either side; a second call does nothing. */
-  close(): void
+  /** Ends the link from either side; a second call does nothing. Clean: the client said goodbye, and wasn't cut off. */
+  close(wasClean?: boolean): void
 }
 
 const FRAME_TYPE = /^[a-z0-9-]{1,64}$/
 
-const handlersOf = (ctx: Context, isBot: boolean) =>
-  new Map(domainsFor(ctx, isBot).flatMap(({ frames = [] }) => frames.map((handler) => [handler.type, handler])))
+function handlersOf(ctx: Context, isBot: boolean) {
+  const handlers = domainsFor(ctx, isBot).flatMap(({ frames = [] }) => frames)
+  return new Map(handlers.map(({ type }) => [type, handlers.filter((handler) => handler.type === type)]))
+}
 
 /** A socket is a bot's from the hello on that carries a bot's token. */
 const isFromBot = ({ caller }: Peer, frame: unknown) => (caller ? caller.isBot : isRecord(frame) && 'botToken' in frame)
@@ -33,8 +35,10 @@ export function createGateway(ctx: Context): (wire: Wire) => Link {
     const type = isRecord(frame) ? frame.type : undefined
     if (typeof type !== 'string' || !FRAME_TYPE.test(type)) return ctx.log('ignored a frame without a type')
     try {
-      const handlers = isFromBot(peer, frame) ? forBots : forPeople
-      const outcome = handlers.get(type)?.take(ctx, peer, frame) ?? 'unknown type'
+      const handlers = (isFromBot(peer, frame) ? forBots : forPeople).get(type) ?? []
+      const handler =
+        handlers.find(({ wants }) => isRecord(frame) && wants?.(frame)) ?? handlers.findLast(({ wants }) => !wants)
+      const outcome = handler?.take(ctx, peer, frame) ?? 'unknown type'
       if (outcome !== 'handled') ctx.log(`ignored "${type}": ${outcome}`)
     } catch (error) {
       ctx.log(`"${type}" failed: ${errorText(error)}`)
@@ -48,9 +52,12 @@ export function createGateway(ctx: Context): (wire: Wire) => Link {
         const text = JSON.stringify(frame)
         afterCommit(() => wire.send(text))
       },
-      close() {
+      close(wasClean = false) {
         if (!ctx.peers.delete(peer)) return
-        transact(() => dismiss(ctx, peer))
+        transact(() => {
+          dismiss(ctx, peer)
+          peer.onEnd?.(wasClean)
+        })
         afterCommit(() => wire.close())
       },
     }

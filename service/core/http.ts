@@ -1,6 +1,9 @@
+import type { IncomingHttpHeaders } from 'node:http'
 import { errorText } from '../../shared/errors.ts'
 import { type Shape, shaped } from './check.ts'
 import type { Context } from './context.ts'
+
+export type Bytes = AsyncIterable<Uint8Array>
 
 export interface Request {
   method: string
@@ -8,16 +11,21 @@ export interface Request {
   url: URL
   /** The parsed JSON or form; not yet checked. */
   body: unknown
+  headers: IncomingHttpHeaders
+  /** Of a PUT, in place of `body`. */
+  upload?: Bytes
 }
 
 export interface Reply {
   status: number
   headers: Record<string, string>
   body: string | Uint8Array
+  /** Sent in place of `body`; `headers` then name its length. */
+  stream?: Bytes
 }
 
 export interface Route {
-  method: 'GET' | 'POST' | 'OPTIONS'
+  method: 'GET' | 'POST' | 'PUT' | 'OPTIONS'
   /** A "*" at the end matches any rest of the path. */
   path: string
   /** Runs in a transaction until its first `await`; changes after that need a `transact` of their own. */

@@ -1,6 +1,8 @@
 // The HTTP server and its WebSockets; no other part of the service touches a socket.
+
 import { once } from 'node:events'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import { pipeline } from 'node:stream/promises'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { parseJson } from '../../shared/json.ts'
 import { MAX_FRAME_BYTES } from '../../shared/limits.ts'
@@ -22,6 +24,7 @@ export interface Listener {
 }
 
 const HOST = '127.0.0.1'
+const CLOSED_ABNORMALLY = 1006
 const MAX_BODY_BYTES = 2 * 2 ** 20 // a crash report with its log fits many times
 const MAX_UNREAD_BYTES = 64 * 2 ** 20 // a client that only asks and never reads must not fill our memory
 
@@ -44,19 +47,22 @@ async function readBody(incoming: IncomingMessage): Promise<string | null> {
 async function replyTo(front: Front, incoming: IncomingMessage): Promise<Reply | null> {
   const url = loopbackUrl(incoming)
   if (!url) return refusal(403, 'forbidden')
+  const { method = '', headers } = incoming
+  if (method === 'PUT') return front.respond({ method, url, headers, body: undefined, upload: incoming })
   const text = await readBody(incoming)
   if (text === null) return refusal(413, 'too-large')
-  const isForm = incoming.headers['content-type']?.startsWith('application/x-www-form-urlencoded')
+  const isForm = headers['content-type']?.startsWith('application/x-www-form-urlencoded')
   const body = isForm ? Object.fromEntries(new URLSearchParams(text)) : parseJson(text)
-  return front.respond({ method: incoming.method ?? '', url, body })
+  return front.respond({ method, url, headers, body })
 }
 
-function write(response: ServerResponse, reply: Reply | null) {
+async function write(response: ServerResponse, reply: Reply | null) {
   if (!reply) return void response.destroy()
   // Without keep-alive no client holds a dead connection when the service comes back on the same port.
   const always = { connection: 'close', 'cache-control': 'no-store', 'x-content-type-options': 'nosniff' }
   response.writeHead(reply.status, { ...always, 'content-length': Buffer.byteLength(reply.body), ...reply.headers })
-  response.end(reply.body)
+  if (reply.stream) await pipeline(reply.stream, response)
+  else response.end(reply.body)
 }
 
 function attach(socket: WebSocket, connect: (wire: Wire) => Link) {
@@ -67,8 +73,8 @@ function attach(socket: WebSocket, connect: (wire: Wire) => Link) {
   socket.on('message', (data, isBinary) => {
     if (!isBinary) link.receive(String(data))
   })
-  socket.on('close', link.close)
-  socket.on('error', link.close)
+  socket.on('close', (code) => link.close(code !== CLOSED_ABNORMALLY))
+  socket.on('error', () => link.close())
 }
 
 export async function listen(front: Front, port: number): Promise<Listener> {

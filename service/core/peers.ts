@@ -1,4 +1,5 @@
 import type { ServerFrame, ServerFrameOf } from '../../shared/frames/index.ts'
+import type { RoomServerFrame } from '../../shared/frames/room.ts'
 import type { Frozen } from '../store/frozen.ts'
 import type { Context } from './context.ts'
 import type { Domain } from './domain.ts'
@@ -6,8 +7,10 @@ import type { Domain } from './domain.ts'
 /** One open socket. */
 export interface Peer {
   /** The frame leaves once the running transaction is on the disk. */
-  send(frame: Frozen<ServerFrame>): void
-  close(): void
+  send(frame: Frozen<ServerFrame> | RoomServerFrame): void
+  close(wasClean?: boolean): void
+  /** Set for a socket that is in a room. */
+  onEnd?(wasClean: boolean): void
   /** From the client's hello; absent until then. */
   appVersion?: string
   caller?: Caller
@@ -21,6 +24,11 @@ export interface Caller {
   sessionId: string
   platform: string
   rotatesTokens: boolean
+  /** A device signs it to claim this connection for secret chats. */
+  secretNonce?: string
+  speaksSecretV2?: boolean
+  /** The flags that were true in the hello: what this client can show. */
+  claims?: ReadonlySet<string>
   /** Hashes of the tokens pushed on this socket and not yet acknowledged, oldest first. */
   tokenOffers: string[]
   send(frame: Frozen<ServerFrame>): void
@@ -28,6 +36,10 @@ export interface Caller {
 
 export const callersOf = (ctx: Context, userId: string): Caller[] =>
   [...ctx.peers].flatMap(({ caller }) => (caller?.userId === userId ? [caller] : []))
+
+/** That login's newest connection. */
+export const callerAt = (ctx: Context, sessionId: string): Caller | undefined =>
+  [...ctx.peers].findLast(({ caller }) => caller?.sessionId === sessionId)?.caller
 
 /** The people and bots that have a connection. */
 export const connectedIds = (ctx: Context): Set<string> =>

@@ -1,5 +1,6 @@
 // Direct messages: a thread for every two friends, with marks of delivery.
 
+import { callsBetween } from '../calls/history.ts'
 import { changesIn } from '../chat/changing.ts'
 import { EDIT, PAGE, PIN, REACT, SEND } from '../chat/checks.ts'
 import { type Address, type ChatDomain, type ChatKind, MEMBER_RIGHTS, type Seat, seatsOf } from '../chat/kinds.ts'
@@ -12,6 +13,7 @@ import type { Context } from '../core/context.ts'
 import { on } from '../core/domain.ts'
 import { type Caller, callersOf, sendTo } from '../core/peers.ts'
 import { areFriends, related } from '../friends/relations.ts'
+import { transfersBetween } from '../transfers/records.ts'
 
 /** Doesn't check that the two are friends, so don't use it for an id that a client sent. */
 export const seatBetween = (userId: string, otherId: string): Seat => ({
@@ -25,13 +27,19 @@ export const seatBetween = (userId: string, otherId: string): Seat => ({
 const otherSide = ({ userId, convoId }: Seat) => seatBetween(convoId, userId)
 
 /** Call it when one of this person's devices is connected: marks their waiting messages as delivered. */
-function markDelivered(ctx: Context, seat: Seat): void {
+export function markDelivered(ctx: Context, seat: Seat): void {
   const arrived = incomingAfter(ctx, seat, sideOf(ctx, seat).deliveredUpTo)
   const upToTs = arrived.at(-1)?.ts
   if (upToTs === undefined) return
   updateSide(ctx, seat, { deliveredUpTo: upToTs })
   for (const message of arrived) updateMessage(ctx, message.id, { deliveredAt: upToTs })
-  sendTo(ctx, seat.convoId, { type: 'dm-receipt', byUserId: seat.userId, state: 'delivered', upToTs })
+  sendTo(ctx, seat.convoId, {
+    type: 'dm-receipt',
+    byUserId: seat.userId,
+    state: 'delivered',
+    upToTs,
+    secret: seat.kind.secret,
+  })
 }
 
 const directMessages: ChatKind = {
@@ -44,6 +52,8 @@ const directMessages: ChatKind = {
   audienceOf: (_, seat) => [seat, otherSide(seat)],
   whereOf: ({ userId, convoId }, fromUserId) => ({ toUserId: fromUserId === userId ? convoId : userId }),
   sourceOf: () => ({ sourceKind: 'dm' }),
+  callsAt: (ctx, { userId, convoId }) => callsBetween(ctx, userId, convoId),
+  transfersAt: (ctx, { userId, convoId }) => transfersBetween(ctx, userId, convoId),
   afterPost(ctx, author) {
     if (callersOf(ctx, author.convoId).length > 0) markDelivered(ctx, otherSide(author))
   },

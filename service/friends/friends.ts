@@ -16,6 +16,7 @@ import { type Caller, sendTo } from '../core/peers.ts'
 import { seatBetween } from '../dms/dms.ts'
 import { groupsOf } from '../groups/records.ts'
 import { announceGroup } from '../groups/views.ts'
+import { collectEvidence } from '../media/evidence.ts'
 import { storedTable } from '../store/table.ts'
 import { HIDDEN_PRESENCE, presenceOf } from './presence.ts'
 import { areFriends, hasBlocked, type Relation, related, relationOf, setRelation } from './relations.ts'
@@ -32,10 +33,10 @@ export const userReports = storedTable<{ byUserId: string; userId: string; reaso
 /** In these lists, only friends are shown as online. */
 export function friendRecord(ctx: Context, userId: string, viewerId: string): FriendRecord {
   const account = accountOf(ctx, userId)
-  const { displayName, avatarAccent } = account
+  const { displayName, avatarAccent, avatarUrl } = account
   const seesPresence = userId === viewerId || areFriends(ctx, viewerId, userId)
   const presence = seesPresence ? presenceOf(ctx, userId, viewerId) : HIDDEN_PRESENCE
-  return { userId, username: handleOf(account), displayName, avatarAccent, ...presence }
+  return { userId, username: handleOf(account), displayName, avatarAccent, avatarUrl, ...presence }
 }
 
 export function friendList(ctx: Context, userId: string): ServerFrame {
@@ -56,6 +57,7 @@ function relate(ctx: Context, userId: string, otherId: string, relation: Relatio
   if (relationOf(ctx, userId, otherId) === relation) return
   setRelation(ctx, userId, otherId, relation)
   sendTo(ctx, userId, friendList(ctx, userId))
+  for (const domain of ctx.domains) domain.relationChanged?.(ctx, userId, otherId)
 }
 
 export function befriend(ctx: Context, userId: string, otherId: string): void {
@@ -134,7 +136,9 @@ export const friends: Domain = {
     on('unblock-user', { userId: id }, unblock),
     on('report-user', { userId: id, reason: text }, (ctx, { userId: byUserId }, { userId, reason }) => {
       const report = { byUserId, userId, reason: cutText(reason, MAX_REPORT_LEN), at: ctx.clock.now() }
-      if (accounts(ctx).has(userId)) userReports(ctx).set(`${byUserId}:${userId}`, report)
+      if (!accounts(ctx).has(userId)) return
+      userReports(ctx).set(`${byUserId}:${userId}`, report)
+      collectEvidence(ctx, byUserId, userId)
     }),
   ],
   greet: (ctx, caller) => caller.send(friendList(ctx, caller.userId)),

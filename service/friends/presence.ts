@@ -39,7 +39,7 @@ export function announcePresence(ctx: Context, userId: string): void {
   }
 }
 
-function advertise(ctx: Context, caller: Caller, status: AdvertisedPresence, busyUntil?: number) {
+export function advertise(ctx: Context, caller: Caller, status: AdvertisedPresence, busyUntil?: number): void {
   const leftMs = status === 'busy' && busyUntil ? busyUntil - ctx.clock.now() : Infinity
   const endsInTime = leftMs > 0 && leftMs < MAX_TIMER_MS
   const cancelEnd = endsInTime ? ctx.clock.after(leftMs, () => advertise(ctx, caller, 'online')) : undefined

@@ -17,6 +17,7 @@ import {
   updateAccount,
 } from '../accounts/accounts.ts'
 import { displayNameOf } from '../accounts/rules.ts'
+import { memberOf } from '../communities/records.ts'
 import { announceInCommunities } from '../communities/views.ts'
 import { flag, id, optional, orNull, shaped, text, textUpTo, time } from '../core/check.ts'
 import type { Context } from '../core/context.ts'
@@ -25,6 +26,7 @@ import { type Caller, sendTo } from '../core/peers.ts'
 import { groupsOf } from '../groups/records.ts'
 import { announceGroup } from '../groups/views.ts'
 import type { Frozen } from '../store/frozen.ts'
+import { timeFactsOf } from '../time/absences.ts'
 import { contactsOf } from './contacts.ts'
 import { friendList, friendRecord, refuse } from './friends.ts'
 import { announcePresence, presenceOf } from './presence.ts'
@@ -40,7 +42,7 @@ const accent = (value: unknown): value is string => text(value) && /^[\w-]{1,32}
 
 const timeZone = (value: unknown): value is string => text(value) && isValidTimeZone(value)
 
-function change(ctx: Context, { userId }: Caller, fields: Partial<Account>) {
+export function changeSelf(ctx: Context, { userId }: Pick<Caller, 'userId'>, fields: Partial<Account>): void {
   const account = updateAccount(ctx, userId, fields)
   sendTo(ctx, userId, { type: 'self-updated', self: selfOf(ctx, account) })
 }
@@ -53,6 +55,11 @@ function refreshListsWith(ctx: Context, { userId }: Caller) {
   announceInCommunities(ctx, userId)
 }
 
+export function changeLooks(ctx: Context, caller: Caller, looks: Pick<Account, 'avatarAccent' | 'avatarUrl'>): void {
+  changeSelf(ctx, caller, looks)
+  refreshListsWith(ctx, caller)
+}
+
 function rename(ctx: Context, caller: Caller, request: { displayName: string; discriminator?: string }) {
   const account = accountOf(ctx, caller.userId)
   const now = ctx.clock.now()
@@ -60,7 +67,7 @@ function rename(ctx: Context, caller: Caller, request: { displayName: string; di
   const wanted = request.discriminator ?? account.discriminator
   if (!displayName) return refuse(caller, 'bad-name')
   if (!isDiscriminator(wanted)) return refuse(caller, 'bad-number')
-  if (displayName === account.displayName && wanted === account.discriminator) return change(ctx, caller, {})
+  if (displayName === account.displayName && wanted === account.discriminator) return changeSelf(ctx, caller, {})
   const sinceLastMs = now - (account.lastIdentityChangeAt ?? -Infinity)
   if (sinceLastMs < IDENTITY_CHANGE_COOLDOWN_MS) return refuse(caller, 'identity-too-soon')
 
@@ -73,7 +80,7 @@ function rename(ctx: Context, caller: Caller, request: { displayName: string; di
     { handle: handleOf(account), until: now },
     ...account.formerHandles.slice(0, MAX_FORMER_HANDLES - 1),
   ]
-  change(ctx, caller, { displayName, discriminator, formerHandles, lastIdentityChangeAt: now })
+  changeSelf(ctx, caller, { displayName, discriminator, formerHandles, lastIdentityChangeAt: now })
   refreshListsWith(ctx, caller)
 }
 
@@ -101,35 +108,42 @@ function profileOf(ctx: Context, userId: string, viewerId: string): Frozen<Profi
   }
 }
 
+/** Only for a viewer who is in that company too. */
+function hoursIn(ctx: Context, communityId: string | undefined, userId: string, viewerId: string) {
+  if (!communityId || !memberOf(ctx, communityId, userId) || !memberOf(ctx, communityId, viewerId)) return {}
+  const facts = timeFactsOf(ctx, { communityId, userId })
+  return facts.workingHours ? { ...facts, workingHoursCommunityId: communityId } : {}
+}
+
 export const profile: Domain = {
   features: { schedulingZone: true },
   frames: [
-    on('profile-request', { userId: id }, (ctx, caller, { userId }) => {
+    on('profile-request', { userId: id, communityId: optional(id) }, (ctx, caller, { userId, communityId }) => {
       if (!maySee(ctx, caller.userId, userId)) return
-      caller.send({ type: 'profile-data', profile: profileOf(ctx, userId, caller.userId) })
+      const hours = hoursIn(ctx, communityId, userId, caller.userId)
+      caller.send({ type: 'profile-data', profile: { ...profileOf(ctx, userId, caller.userId), ...hours } })
     }),
     on('profile-update', { displayName: text, discriminator: optional(text) }, rename),
     on('set-bio', { bio: text }, (ctx, caller, { bio }) =>
-      change(ctx, caller, { bio: cutText(bio.trim(), MAX_BIO_LEN) }),
+      changeSelf(ctx, caller, { bio: cutText(bio.trim(), MAX_BIO_LEN) }),
     ),
-    on('set-avatar-accent', { accent }, (ctx, caller, frame) => {
-      change(ctx, caller, { avatarAccent: frame.accent })
-      refreshListsWith(ctx, caller)
-    }),
+    on('set-avatar-accent', { accent }, (ctx, caller, frame) =>
+      changeLooks(ctx, caller, { avatarAccent: frame.accent }),
+    ),
     on('set-custom-status', { status: orNull(customStatus) }, (ctx, caller, { status }) => {
-      change(ctx, caller, { customStatus: normaliseCustomStatus(status, ctx.clock.now()) })
+      changeSelf(ctx, caller, { customStatus: normaliseCustomStatus(status, ctx.clock.now()) })
       announcePresence(ctx, caller.userId)
     }),
     on('set-share-last-seen', { enabled: flag }, (ctx, caller, { enabled }) => {
-      change(ctx, caller, { shareLastSeen: enabled })
+      changeSelf(ctx, caller, { shareLastSeen: enabled })
       sendTo(ctx, caller.userId, friendList(ctx, caller.userId))
       for (const group of groupsOf(ctx, caller.userId)) announceGroup(ctx, group, [caller.userId])
     }),
     on('set-read-receipts', { enabled: flag }, (ctx, caller, { enabled }) =>
-      change(ctx, caller, { readReceipts: enabled }),
+      changeSelf(ctx, caller, { readReceipts: enabled }),
     ),
     on('set-scheduling-zone', { zone: orNull(timeZone) }, (ctx, caller, { zone }) =>
-      change(ctx, caller, { schedulingZone: zone }),
+      changeSelf(ctx, caller, { schedulingZone: zone }),
     ),
   ],
 }

@@ -2,6 +2,8 @@
 import { cleanDisplayName } from '../../shared/display-name.ts'
 import { MAX_GROUP_NAME_LEN } from '../../shared/limits.ts'
 import { cutText } from '../../shared/text.ts'
+import { evictIfBarred } from '../calls/admission.ts'
+import { announceGroupCall, leaveGroupCall } from '../calls/group-calls.ts'
 import { conversationList } from '../chat/conversations.ts'
 import { deleteThread } from '../chat/messages.ts'
 import { deleteSide, joinSide } from '../chat/sides.ts'
@@ -29,15 +31,22 @@ function welcome(ctx: Context, group: Group, newIds: readonly string[]) {
   for (const userId of newIds) joinSide(ctx, seatIn(group.id, userId))
   announceGroup(ctx, group)
   for (const userId of newIds) sendTo(ctx, userId, conversationList(ctx, userId))
+  announceGroupCall(ctx, group.id)
 }
 
-export function openGroup(ctx: Context, ownerId: string, otherIds: readonly string[], name = ''): Group {
+export function openGroup(
+  ctx: Context,
+  ownerId: string,
+  otherIds: readonly string[],
+  name = '',
+  roomId?: string,
+): Group {
   const group: Group = {
     id: newId(ctx, 'g'),
     name: cutText(cleanDisplayName(name), MAX_GROUP_NAME_LEN),
     ownerId,
     memberIds: [...new Set([ownerId, ...otherIds])],
-    roomId: newId(ctx, 'r'),
+    roomId: roomId ?? newId(ctx, 'r'),
     aiPosts: false,
   }
   groups(ctx).set(group.id, group)
@@ -64,6 +73,8 @@ function addMember(ctx: Context, caller: Caller, { groupId, userId }: { groupId:
 function leave(ctx: Context, { userId }: Caller, { groupId }: { groupId: string }) {
   const group = groupWith(ctx, userId, groupId)
   if (!group) return
+  leaveGroupCall(ctx, userId, groupId)
+  evictIfBarred(ctx, userId, group.roomId)
   deleteSide(ctx, seatIn(groupId, userId))
   sendTo(ctx, userId, { type: 'group-removed', groupId })
   const memberIds = group.memberIds.filter((each) => each !== userId)

@@ -8,10 +8,10 @@ import { HIDDEN_PRESENCE, presenceOf } from '../friends/presence.ts'
 import { type Group, groupsOf } from './records.ts'
 
 function memberRecord(ctx: Context, group: Group, userId: string, viewerId: string): GroupMember {
-  const { displayName, discriminator, avatarAccent } = accountOf(ctx, userId)
+  const { displayName, discriminator, avatarAccent, avatarUrl } = accountOf(ctx, userId)
   const presence = blockStandsBetween(ctx, userId, viewerId) ? HIDDEN_PRESENCE : presenceOf(ctx, userId, viewerId)
   const role = userId === group.ownerId ? 'owner' : 'member'
-  return { userId, displayName, discriminator, avatarAccent, role, ...presence }
+  return { userId, displayName, discriminator, avatarAccent, avatarUrl, role, ...presence }
 }
 
 export function groupRecord(ctx: Context, group: Group, viewerId: string): GroupRecord {

@@ -1,17 +1,17 @@
 // A bare client on a real socket: the other person in a test, or an attacker.
 import { once } from 'node:events'
 import { WebSocket } from 'ws'
-import type { ClientFrame, HelloFrame, ServerFrame, ServerFrameOf } from '../../shared/frames/index.ts'
+import type { ClientFrame, HelloFrame, ServerFrame } from '../../shared/frames/index.ts'
 import { JOIN_TOKEN } from '../../shared/server.ts'
 
-export interface TestClient {
+export interface TestClient<Incoming extends { type: string } = ServerFrame> {
   send(frame: ClientFrame): void
   /** Unchecked by the types: texts and bytes are sent as they are, anything else as JSON. */
   sendRaw(data: unknown): void
   /** What arrived since the last call, up to the answer to everything sent so far. Fails on a closed socket. */
-  take(): Promise<ServerFrame[]>
+  take(): Promise<Incoming[]>
   /** The frames of one type out of `take`. */
-  takeOnly<Type extends ServerFrame['type']>(type: Type): Promise<ServerFrameOf<Type>[]>
+  takeOnly<Type extends Incoming['type']>(type: Type): Promise<Extract<Incoming, { type: Type }>[]>
   closed: Promise<unknown>
   close(): Promise<unknown>
 }
@@ -26,12 +26,14 @@ export const helloWith = (sessionToken?: string, fields: Partial<HelloFrame> = {
   ...fields,
 })
 
-export async function openClient(url: string): Promise<TestClient> {
+export async function openClient<Incoming extends { type: string } = ServerFrame>(
+  url: string,
+): Promise<TestClient<Incoming>> {
   const socket = new WebSocket(url)
-  const inbox: ServerFrame[] = []
+  const inbox: Incoming[] = []
   const closed = new Promise((resolve) => socket.once('close', resolve))
   socket.on('message', (data) => {
-    const frame: ServerFrame = JSON.parse(String(data))
+    const frame: Incoming = JSON.parse(String(data))
     if (frame.type === 'pong') socket.emit('answered')
     else inbox.push(frame)
   })
@@ -54,8 +56,8 @@ export async function openClient(url: string): Promise<TestClient> {
     send: sendRaw,
     sendRaw,
     take,
-    takeOnly: async <Type extends ServerFrame['type']>(type: Type) =>
-      (await take()).filter((frame): frame is ServerFrameOf<Type> => frame.type === type),
+    takeOnly: async <Type extends Incoming['type']>(type: Type) =>
+      (await take()).filter((frame): frame is Extract<Incoming, { type: Type }> => frame.type === type),
     closed,
     close() {
       socket.close()

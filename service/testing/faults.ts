@@ -1,10 +1,12 @@
 // A bad network and a hostile server, placed in front of the real service. Each fault returns the function that ends it.
+
 import type { ChatRejectReason, DmRejectReason, ServerFrame } from '../../shared/frames/index.ts'
 import { isRecord } from '../../shared/json.ts'
 import { accountByEmail } from '../accounts/accounts.ts'
 import type { Context } from '../core/context.ts'
 import { type Reply, type Request, refusal } from '../core/http.ts'
 import type { Front } from '../core/listen.ts'
+import { type Download, type DownloadFault, watchDownloads } from './downloads.ts'
 import {
   type Frame,
   isMeant,
@@ -33,6 +35,8 @@ export interface Faults {
   blackHole(who?: Who): Heal
   /** Cuts the links, each new one at its hello, and every HTTP request with that person's token or address. */
   keepOffline(who: Who): Heal
+  /** Cuts that person's room sockets, and each new one at its join. Their gateway links stay. */
+  cutRoomSockets(who: Who): Heal
   /** Refuses every new socket, and records the time of each try. Open ones stay. */
   refuseConnections(): { tries: number[]; heal: Heal }
   /** Late but in order: whatever follows a delayed frame waits behind it. */
@@ -43,10 +47,16 @@ export interface Faults {
   repeat(match: FrameMatch): Heal
   /** Never arrives. `{ who: sender, type: 'dm' }` stores a message and doesn't echo it. */
   lose(match: FrameMatch): Heal
+  /** Arrives as `alter` returns it; unchanged when that is undefined. */
+  rewrite(match: Omit<FrameMatch, 'toward'>, alter: (frame: Frame) => Frame | undefined): Heal
   refuseSends(reason: DmRejectReason | ChatRejectReason, who?: Who): Heal
   /** Requests under that path are taken and never answered. */
   hangHttp(path?: string): Heal
   refuseHttp(path: string, status: number, error?: string, headers?: Reply['headers']): Heal
+  /** Cuts or stalls the next download from the storage, or makes all of them ignore `Range`. */
+  breakDownload(fault: DownloadFault): Heal
+  /** What the storage has served, oldest first. */
+  downloads(): Download[]
   /** Any frame, or any text, as if the service had sent it. */
   push(frame: ServerFrame | string, who?: Who): void
   healAll(): void
@@ -78,6 +88,7 @@ export function withFaults(ctx: Context, real: Front): { front: Front; faults: F
   const heals = new Set<Heal>()
   const received: { owner: Owner; frame: Frame }[] = []
   const requests: Request[] = []
+  const storage = watchDownloads(real.respond)
 
   const linesOf = (who?: Who) => [...lines].filter((line) => isMeant(line.owner, who))
   const isUnder = ({ url }: Request, path = '/') => url.pathname.startsWith(path)
@@ -123,6 +134,11 @@ export function withFaults(ctx: Context, real: Front): { front: Front; faults: F
       faults.drop(who)
       return impose(httpRules, cut, healLinks)
     },
+    cutRoomSockets(who) {
+      const cut = (line: Line) => void (line.roomOwner && isMeant(line.roomOwner, who) && line.close())
+      for (const line of [...lines]) cut(line)
+      return onFrames({ type: 'join', toward: 'service' }, ({ line }) => cut(line))
+    },
     refuseConnections() {
       const tries: number[] = []
       return { tries, heal: impose(refusals, tries) }
@@ -131,6 +147,7 @@ export function withFaults(ctx: Context, real: Front): { front: Front; faults: F
     hold: (match) => holdBack((passage) => matches(match, passage)),
     repeat: (match) => onFrames(match, () => ({ copies: 2 })),
     lose: (match) => onFrames(match, () => ({ copies: 0 })),
+    rewrite: (match, alter) => onFrames(match, ({ frame }) => ({ instead: alter(frame) })),
     refuseSends: (reason, who) =>
       onFrames({ who, toward: 'service' }, ({ line, frame }) => {
         const kind = SEND_TYPE.exec(String(frame.type))?.[1]
@@ -146,6 +163,8 @@ export function withFaults(ctx: Context, real: Front): { front: Front; faults: F
       const applies = (request: Request) => request.method !== 'OPTIONS' && isUnder(request, path)
       return impose<HttpRule>(httpRules, (request) => (applies(request) ? Promise.resolve(reply) : undefined))
     },
+    breakDownload: (fault) => impose(storage.faults, { ...fault }),
+    downloads: () => [...storage.downloads],
     push(frame, who) {
       for (const line of linesOf(who)) line.push(typeof frame === 'string' ? frame : JSON.stringify(frame))
     },
@@ -169,7 +188,7 @@ export function withFaults(ctx: Context, real: Front): { front: Front; faults: F
     },
     respond(request) {
       requests.push(request)
-      return [...httpRules].map((rule) => rule(request)).find(Boolean) ?? real.respond(request)
+      return [...httpRules].map((rule) => rule(request)).find(Boolean) ?? storage.respond(request)
     },
   }
   return { front, faults }

@@ -1,13 +1,15 @@
 // What the controls of every kind of conversation are made of.
+
 import type { ChatMessage } from '../../../shared/frames/index.ts'
 import { contentOf, type Draft } from '../../chat/content.ts'
 import { type Address, messageFor, refOf, type Seat, seatOf } from '../../chat/kinds.ts'
 import { messagesOf } from '../../chat/messages.ts'
 import { post } from '../../chat/sending.ts'
 import type { Context } from '../../core/context.ts'
+import type { Attached } from '../../media/attaching.ts'
 import { asSent } from './as-sent.ts'
 
-export type Extra = Omit<Draft, 'body'>
+export type Extra = Omit<Draft, 'body' | keyof Attached>
 
 /** Throws where a client's send would be refused. */
 export function postAt(ctx: Context, at: Address, draft: Draft): ChatMessage {

@@ -1,0 +1,100 @@
+// Calls between two friends: who is in one, what is left of it in their thread, and its growing into a group.
+import type { CallLogEntry } from '../../shared/frames/index.ts'
+import { setListed } from '../chat/sides.ts'
+import { id, oneOf, time } from '../core/check.ts'
+import type { Context } from '../core/context.ts'
+import { type Domain, on } from '../core/domain.ts'
+import { type Caller, sendTo } from '../core/peers.ts'
+import { seatBetween } from '../dms/dms.ts'
+import { areFriends, related } from '../friends/relations.ts'
+import { openGroup } from '../groups/members.ts'
+import { usersInRoom } from '../rooms/members.ts'
+import { transientTable } from '../store/table.ts'
+import { admitTo, groupOfRoom, isAdmitted, isLastingRoom, mayEnter } from './admission.ts'
+import { recordCall } from './history.ts'
+import { settleRing } from './rings.ts'
+
+interface Presence {
+  withUserId: string
+  roomId: string
+}
+
+/** It lasts as long as the connection that joined. */
+const presences = transientTable<Presence & { caller: Caller }>()
+
+const keyOf = (userId: string, withUserId: string) => `${userId}:${withUserId}`
+
+/** The friend's room if they are in one, else the viewer's own. */
+function stateFor(ctx: Context, viewerId: string, withUserId: string) {
+  const both = [keyOf(withUserId, viewerId), keyOf(viewerId, withUserId)].flatMap(
+    (key) => presences(ctx).get(key) ?? [],
+  )
+  const roomId = both[0]?.roomId ?? ''
+  const participantIds = both.flatMap((each) => (each.roomId === roomId ? each.caller.userId : []))
+  return { type: 'dm-call-state' as const, withUserId, roomId, participantIds }
+}
+
+function announce(ctx: Context, userId: string, otherId: string) {
+  sendTo(ctx, userId, stateFor(ctx, userId, otherId))
+  sendTo(ctx, otherId, stateFor(ctx, otherId, userId))
+}
+
+function join(ctx: Context, caller: Caller, { withUserId, roomId }: Presence) {
+  const { userId } = caller
+  if (!areFriends(ctx, userId, withUserId) || !mayEnter(ctx, userId, roomId)) return
+  settleRing(ctx, caller, withUserId, roomId)
+  if (!isAdmitted(ctx, withUserId, roomId)) return
+  presences(ctx).set(keyOf(userId, withUserId), { withUserId, roomId, caller })
+  announce(ctx, userId, withUserId)
+}
+
+function leave(ctx: Context, { userId }: Caller, { withUserId }: { withUserId: string }) {
+  if (presences(ctx).delete(keyOf(userId, withUserId))) announce(ctx, userId, withUserId)
+}
+
+function log(ctx: Context, { userId }: Caller, report: CallLogEntry) {
+  const { withUserId, roomId } = report
+  const bothAdmitted = [userId, withUserId].every((each) => isAdmitted(ctx, each, roomId))
+  const event = areFriends(ctx, userId, withUserId) && bothAdmitted && recordCall(ctx, userId, report)
+  if (!event) return
+  for (const seat of [seatBetween(userId, withUserId), seatBetween(withUserId, userId)]) {
+    setListed(ctx, seat, true)
+    sendTo(ctx, seat.userId, { type: 'call-event', event })
+  }
+}
+
+/** The group is made of those who are really in the room, and takes the room over. */
+function promote(ctx: Context, caller: Caller, { roomId }: { roomId: string }) {
+  const group = groupOfRoom(ctx, roomId)
+  if (group?.memberIds.includes(caller.userId)) return caller.send({ type: 'call-promoted', roomId, groupId: group.id })
+  const people = usersInRoom(ctx, roomId)
+  if (isLastingRoom(ctx, roomId) || people.length < 3 || !people.includes(caller.userId)) return
+  const groupId = openGroup(ctx, caller.userId, people, '', roomId).id
+  admitTo(ctx, roomId, []) // takes the members off the guest list
+  for (const userId of people) sendTo(ctx, userId, { type: 'call-promoted', roomId, groupId })
+}
+
+const REPORT = {
+  withUserId: id,
+  roomId: id,
+  direction: oneOf('outgoing', 'incoming'),
+  kind: oneOf('voice', 'video'),
+  outcome: oneOf('answered', 'missed', 'declined'),
+  durationSec: time,
+}
+
+export const directCalls: Domain = {
+  frames: [
+    on('dm-call-join', { withUserId: id, roomId: id }, join),
+    on('dm-call-leave', { withUserId: id }, leave),
+    on('call-log', REPORT, log),
+    on('call-promote', { roomId: id }, promote),
+  ],
+  greet(ctx, { userId, send }) {
+    const states = related(ctx, userId, 'friend').map((friendId) => stateFor(ctx, userId, friendId))
+    for (const state of states) if (state.participantIds.length > 0) send(state)
+  },
+  farewell(ctx, caller) {
+    for (const presence of [...presences(ctx).values()]) if (presence.caller === caller) leave(ctx, caller, presence)
+  },
+}

@@ -1,0 +1,103 @@
+// A ring lasts until it is answered, declined, cancelled, or its time is over.
+import { RING_TIMEOUT_MS } from '../../shared/frames/calls.ts'
+import type { CallKind } from '../../shared/frames/index.ts'
+import { accountOf } from '../accounts/accounts.ts'
+import { id, oneOf } from '../core/check.ts'
+import type { Context } from '../core/context.ts'
+import { type Domain, on } from '../core/domain.ts'
+import { type Caller, callersOf, sendTo } from '../core/peers.ts'
+import { areFriends } from '../friends/relations.ts'
+import { transientTable } from '../store/table.ts'
+import { admitTo, isAdmitted, isLastingRoom, mayEnter } from './admission.ts'
+import { dropCallbackRequest } from './callbacks.ts'
+import { closeCallRow } from './history.ts'
+
+/** A client declines by itself when the ring's time is over, and its clock may run a little ahead. */
+const LAST_DECLINE_MS = RING_TIMEOUT_MS - 1000
+
+interface Target {
+  toUserId: string
+  roomId: string
+}
+
+interface Ring extends Target {
+  from: Caller
+  startedAt: number
+  cancelTimer(): void
+}
+
+const pending = transientTable<Ring>()
+
+const keyOf = (fromUserId: string, { toUserId, roomId }: Target) => `${fromUserId}|${toUserId}|${roomId}`
+
+/** Ends the ring and returns it, if it was pending. */
+function takeRing(ctx: Context, fromUserId: string, target: Target): Ring | undefined {
+  const ring = pending(ctx).get(keyOf(fromUserId, target))
+  pending(ctx).delete(keyOf(fromUserId, target))
+  ring?.cancelTimer()
+  return ring
+}
+
+function noAnswer(ctx: Context, fromUserId: string, { toUserId, roomId }: Target) {
+  takeRing(ctx, fromUserId, { toUserId, roomId })
+  sendTo(ctx, fromUserId, { type: 'call-no-answer', toUserId, roomId })
+}
+
+function invite(ctx: Context, from: Caller, { toUserId, roomId, kind }: Target & { kind: CallKind }) {
+  const { userId } = from
+  const target = { toUserId, roomId }
+  const allowed = areFriends(ctx, userId, toUserId) && mayEnter(ctx, userId, roomId)
+  if (allowed) admitTo(ctx, roomId, [toUserId])
+  const rings = allowed && isAdmitted(ctx, toUserId, roomId) && callersOf(ctx, toUserId).length > 0
+  from.send({ type: 'call-invite-reach', ...target, reach: rings ? 'live' : 'offline' })
+  if (!rings) return
+
+  takeRing(ctx, userId, target)
+  const cancelTimer = ctx.clock.after(RING_TIMEOUT_MS, () => noAnswer(ctx, userId, target))
+  pending(ctx).set(keyOf(userId, target), { ...target, from, startedAt: ctx.clock.monotonic(), cancelTimer })
+  if (isLastingRoom(ctx, roomId)) closeCallRow(ctx, userId, toUserId, roomId)
+  dropCallbackRequest(ctx, userId, toUserId)
+  const { displayName, avatarAccent, avatarUrl } = accountOf(ctx, userId)
+  sendTo(ctx, toUserId, {
+    type: 'call-invite-in',
+    from: { userId, displayName, avatarAccent, avatarUrl },
+    roomId,
+    kind,
+  })
+}
+
+function cancel(ctx: Context, { userId }: Caller, { toUserId, roomId }: Target) {
+  if (!takeRing(ctx, userId, { toUserId, roomId })) return
+  sendTo(ctx, toUserId, { type: 'call-cancelled', fromUserId: userId, roomId })
+}
+
+/** One of the callee's devices has answered or declined: the others stop ringing. */
+export function settleRing(ctx: Context, callee: Caller, fromUserId: string, roomId: string): Ring | undefined {
+  const ring = takeRing(ctx, fromUserId, { toUserId: callee.userId, roomId })
+  if (!ring) return undefined
+  for (const device of callersOf(ctx, callee.userId)) if (device !== callee) device.send({ type: 'call-taken', roomId })
+  return ring
+}
+
+function decline(ctx: Context, callee: Caller, { toUserId: callerId, roomId }: Target) {
+  const ring = settleRing(ctx, callee, callerId, roomId)
+  if (!ring) return
+  if (ctx.clock.monotonic() - ring.startedAt >= LAST_DECLINE_MS) noAnswer(ctx, callerId, ring)
+  else sendTo(ctx, callerId, { type: 'call-declined', byUserId: callee.userId, roomId })
+}
+
+const TARGET = { toUserId: id, roomId: id }
+
+export const rings: Domain = {
+  frames: [
+    on('call-invite', { ...TARGET, kind: oneOf('voice', 'video') }, invite),
+    on('call-cancel', TARGET, cancel),
+    on('call-decline', TARGET, decline),
+  ],
+  // A ring outlasts a dropped connection, but not its login.
+  loginEnded(ctx, sessionId) {
+    for (const ring of [...pending(ctx).values()]) {
+      if (ring.from.sessionId === sessionId) cancel(ctx, ring.from, ring)
+    }
+  },
+}

@@ -1,0 +1,88 @@
+// What colleagues may know of someone's time: when they work and when they are away, never why.
+import type { AbsenceSpan, AbsenceWindow, RosterMember, WorkingHoursProjection } from '../../shared/frames/index.ts'
+import { addCalendarDays, calendarDaysOf, type DayRange, rangeHolds } from '../../shared/time/calendar-days.ts'
+import { blockEnd } from '../../shared/time/hours/blocks.ts'
+import { calendarDayTs } from '../../shared/time/wall-clock.ts'
+import type { Context } from '../core/context.ts'
+import { compareDays, type Person, personOf, sickRange, workedHours, zoneOn } from './person.ts'
+import { approvedLeaveOf, contracts, type SickReport, sickReports } from './records.ts'
+import type { Who } from './tables.ts'
+
+const PROJECTED_DAYS = 7
+
+export const overlaps = (a: DayRange, b: DayRange): boolean => a.fromDay <= b.toDay && b.fromDay <= a.toDay
+
+export const timeOn = (person: Person, dayKey: string, minute: number): number =>
+  calendarDayTs(dayKey, minute, zoneOn(person, dayKey))
+
+function expectedRange(report: SickReport, today: string): DayRange {
+  const { fromDay, expectedBackDay, recoveredDay } = report
+  if (recoveredDay || !expectedBackDay || expectedBackDay <= today) return sickRange(report, today)
+  return { fromDay, toDay: addCalendarDays(expectedBackDay, -1) }
+}
+
+function joined(ranges: readonly DayRange[]): DayRange[] {
+  const runs: DayRange[] = []
+  for (const { fromDay, toDay } of ranges.toSorted((a, b) => compareDays(a.fromDay, b.fromDay))) {
+    const last = runs.at(-1)
+    if (!last || fromDay > addCalendarDays(last.toDay, 1)) runs.push({ fromDay, toDay })
+    else if (toDay > last.toDay) last.toDay = toDay
+  }
+  return runs
+}
+
+/** Oldest first. Whole days are joined, so that nothing shows where leave ends and sickness begins. */
+export function absencesOf(ctx: Context, person: Person): AbsenceSpan[] {
+  const leave = approvedLeaveOf(ctx, person)
+  const sick = sickReports.of(ctx, person).map((report) => expectedRange(report, person.today))
+  const whole = joined([...leave.filter(({ span }) => !span), ...sick])
+  const parts = leave.flatMap(({ fromDay, toDay, span }) => {
+    if (!span || whole.some((range) => rangeHolds(range, fromDay))) return []
+    const [startTs, endTs] = [timeOn(person, fromDay, span.startMinute), timeOn(person, fromDay, span.endMinute)]
+    return { fromDay, toDay, startTs, endTs }
+  })
+  return [...whole, ...parts].sort((a, b) => compareDays(a.fromDay, b.fromDay))
+}
+
+export function isAwayToday(ctx: Context, who: Who): boolean {
+  const person = personOf(ctx, who)
+  return absencesOf(ctx, person).some((span) => span.startTs === undefined && rangeHolds(span, person.today))
+}
+
+function nextAbsence(ctx: Context, person: Person): AbsenceWindow | undefined {
+  return absencesOf(ctx, person)
+    .filter(({ toDay }) => toDay >= person.today)
+    .map(({ fromDay, toDay, startTs, endTs }) => ({
+      startsAt: startTs ?? timeOn(person, fromDay, 0),
+      endsAt: endTs ?? timeOn(person, addCalendarDays(toDay, 1), 0),
+      lastDay: toDay,
+    }))
+    .sort((a, b) => a.startsAt - b.startsAt)
+    .find(({ endsAt }) => endsAt > ctx.clock.now())
+}
+
+function projection(ctx: Context, person: Person): WorkingHoursProjection {
+  const [now, lastDay] = [ctx.clock.now(), addCalendarDays(person.today, PROJECTED_DAYS)]
+  const hoursOn = workedHours(ctx, person)
+  const changes = calendarDaysOf(person.today, lastDay).flatMap((day) =>
+    (hoursOn(day) ?? []).flatMap((block) => [
+      { at: timeOn(person, day, block.startMinute), working: true },
+      { at: timeOn(person, day, blockEnd(block)), working: false },
+    ]),
+  )
+  // Where two blocks touch, the work goes on.
+  const real = changes.filter(({ at }, index) => at !== changes[index - 1]?.at && at !== changes[index + 1]?.at)
+  return {
+    working: real.findLast(({ at }) => at <= now)?.working ?? false,
+    transitions: real.filter(({ at }) => at > now),
+    until: timeOn(person, addCalendarDays(lastDay, 1), 0) - 1,
+    zone: person.zone,
+  }
+}
+
+/** For the roster and the profile. Nothing for someone without a contract. */
+export function timeFactsOf(ctx: Context, who: Who): Pick<RosterMember, 'workingHours' | 'absentUntil'> {
+  if (contracts.of(ctx, who).length === 0) return {}
+  const person = personOf(ctx, who)
+  return { workingHours: projection(ctx, person), absentUntil: nextAbsence(ctx, person) }
+}

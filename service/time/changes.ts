@@ -1,0 +1,140 @@
+// A change of someone's time moves many of the frames about them. Each is built before and after the change, and goes
+// to those who may read it when it differs. So no push is forgotten, and nobody hears of a change that they can't see.
+import type { AbsenceSpan, ServerFrame } from '../../shared/frames/index.ts'
+import { PERM } from '../../shared/permissions.ts'
+import { type DayRange, rangeCovering } from '../../shared/time/calendar-days.ts'
+import { holdsAny, presentIn } from '../communities/access.ts'
+import { memberOf } from '../communities/records.ts'
+import { announceMember } from '../communities/views.ts'
+import type { Context } from '../core/context.ts'
+import { sendTo } from '../core/peers.ts'
+import type { Frozen } from '../store/frozen.ts'
+import { absencesOf, overlaps, timeFactsOf } from './absences.ts'
+import { contractsFrame, deviationsFrame, hoursQueueFrame, ownHoursRequestsFrame } from './hours/views.ts'
+import { balanceYearsOf } from './leave/balance.ts'
+import { approvedLeaveFrame, balanceFrame, leaveQueueFrame, ownLeaveFrame } from './leave/views.ts'
+import { deviationsOf, type Person, personOf } from './person.ts'
+import { type Colleague, colleagueFrom, colleagueOf, mayRead, mayWrite } from './rights.ts'
+import { HANDLES_LEAVE, openSickFrame, ownSickFrame, sickHistoryFrame } from './sick/views.ts'
+import type { OfCompany, Who } from './tables.ts'
+
+interface View {
+  readers: readonly Colleague[]
+  frame: Frozen<ServerFrame>
+}
+
+type Views = Map<string, View>
+
+const same = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
+
+const presentColleagues = (ctx: Context, { communityId }: OfCompany) =>
+  presentIn(ctx, communityId).map((access) => colleagueFrom(ctx, access))
+
+const QUEUES = [
+  [PERM.APPROVE_LEAVE, leaveQueueFrame],
+  [PERM.APPROVE_SCHEDULE, hoursQueueFrame],
+  [HANDLES_LEAVE, openSickFrame],
+] as const
+
+function queueViews(ctx: Context, present: Colleague[]): Views {
+  const views: Views = new Map()
+  for (const [bits, build] of QUEUES) {
+    for (const reader of present.filter((each) => holdsAny(each, bits)))
+      views.set(`${bits} ${reader.userId}`, { readers: [reader], frame: build(ctx, reader) })
+  }
+  return views
+}
+
+function personViews(ctx: Context, member: Colleague, person: Person, present: Colleague[]): Views {
+  const views: Views = new Map()
+  function add(key: string, admits: (reader: Colleague) => boolean, build: () => View['frame']) {
+    const readers = present.filter(admits)
+    if (readers.length > 0) views.set(key, { readers, frame: build() })
+  }
+  const self = ({ userId }: Colleague) => userId === member.userId
+  const selfOr = (bit: number) => (reader: Colleague) => mayRead(reader, member.userId, bit)
+  const managers = (reader: Colleague) => holdsAny(reader, PERM.MANAGE_LEAVE)
+  const managersAbove = (reader: Colleague) => mayWrite(reader, member, PERM.MANAGE_LEAVE)
+
+  add('contracts', selfOr(PERM.MANAGE_SCHEDULE), () => contractsFrame(person))
+  add('leave', self, () => ownLeaveFrame(ctx, person))
+  add('hours', self, () => ownHoursRequestsFrame(ctx, person))
+  add('sick', self, () => ownSickFrame(ctx, person))
+  add('approved', managers, () => approvedLeaveFrame(ctx, person))
+  add('history', managersAbove, () => sickHistoryFrame(ctx, person))
+  for (const year of balanceYearsOf(ctx, person))
+    add(year, selfOr(PERM.MANAGE_LEAVE), () => balanceFrame(ctx, person, year))
+  return views
+}
+
+function send(ctx: Context, { readers, frame }: View) {
+  for (const { userId } of readers) sendTo(ctx, userId, frame)
+}
+
+function sendChanged(ctx: Context, before: Views, after: Views) {
+  for (const [key, view] of after) if (!same(view.frame, before.get(key)?.frame)) send(ctx, view)
+}
+
+/** The items that stand in only one of the two lists. */
+function differing<Item>(before: readonly Item[], after: readonly Item[]): Item[] {
+  const onlyIn = (these: readonly Item[], others: readonly Item[]) => {
+    const known = new Set(others.map((item) => JSON.stringify(item)))
+    return these.filter((item) => !known.has(JSON.stringify(item)))
+  }
+  return [...onlyIn(before, after), ...onlyIn(after, before)]
+}
+
+const covering = ([first, ...rest]: DayRange[]) => first && rest.reduce(rangeCovering, rangeCovering(first, first))
+
+function snapshotOf(ctx: Context, member: Colleague, present: Colleague[]) {
+  const person = personOf(ctx, member)
+  return {
+    person,
+    views: personViews(ctx, member, person, present),
+    deviations: [...deviationsOf(ctx, person).values()],
+    absences: absencesOf(ctx, person),
+    facts: timeFactsOf(ctx, person),
+  }
+}
+
+function sendAbsences(ctx: Context, who: Who, readers: Colleague[], before: AbsenceSpan[], after: AbsenceSpan[]) {
+  const changed = covering(differing(before, after))
+  if (!changed) return
+  const { communityId, userId } = who
+  const spans = after.filter((span) => overlaps(span, changed))
+  send(ctx, { readers, frame: { type: 'team-absence-update', communityId, userId, ...changed, spans } })
+}
+
+function sendNews(ctx: Context, member: Colleague, present: Colleague[], before: ReturnType<typeof snapshotOf>) {
+  const after = snapshotOf(ctx, member, present)
+  sendChanged(ctx, before.views, after.views)
+
+  const changedDays = differing(before.deviations, after.deviations)
+  const range = covering(changedDays.map(({ dayKey }) => ({ fromDay: dayKey, toDay: dayKey })))
+  const planners = present.filter((reader) => mayRead(reader, member.userId, PERM.MANAGE_SCHEDULE))
+  if (range) send(ctx, { readers: planners, frame: deviationsFrame(ctx, after.person, range) })
+
+  sendAbsences(ctx, member, present, before.absences, after.absences)
+  const row = memberOf(ctx, member.communityId, member.userId)
+  if (row && !same(before.facts, after.facts)) announceMember(ctx, row)
+}
+
+/** Runs `work`, which changes the time of these members. `earlier` stands for the service before, where time has passed. */
+export function changePeople(
+  ctx: Context,
+  company: OfCompany,
+  userIds: readonly string[],
+  work: () => void,
+  earlier = ctx,
+): void {
+  const present = presentColleagues(ctx, company)
+  const members = present.length > 0 ? userIds.flatMap((userId) => colleagueOf(ctx, company, userId) ?? []) : []
+  const queues = queueViews(earlier, present)
+  const snapshots = members.map((member) => ({ member, before: snapshotOf(earlier, member, present) }))
+  work()
+  sendChanged(ctx, queues, queueViews(ctx, present))
+  for (const { member, before } of snapshots) sendNews(ctx, member, present, before)
+}
+
+export const changePerson = (ctx: Context, who: Who, work: () => void): void =>
+  changePeople(ctx, who, [who.userId], work)

@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest'
+import { blocks } from '../../../shared/time/test-blocks.ts'
+import { companyScene, lastOf } from '../../testing/company-scene.ts'
+
+const H = 60
+
+test('a national calendar empties its public holidays, and a removed day has its hours back', async () => {
+  const { cy, hana, at, hoursOn } = await companyScene()
+  const [member, hr] = [await at(cy), await at(hana)]
+  const preview = lastOf(
+    await hr.ask({ type: 'holiday-template-preview-req', nonce: 'p', country: 'NL' }),
+    'holiday-template-preview',
+  )
+  const templateKey = preview?.rules?.find(({ name }) => name === 'Liberation Day')?.templateKey ?? ''
+  const choices = [{ templateKey, recurrence: { kind: 'everyN', n: 5, fromYear: 2022 } }] as const
+  const created = await hr.ask({ type: 'holiday-calendar-set', nonce: 'n', name: 'NL', country: 'NL', choices })
+  expect(lastOf(created, 'holiday-calendars')?.appliedNonce).toBe('n')
+  expect(lastOf(await member.take(), 'holiday-calendars')).not.toHaveProperty('appliedNonce')
+  const days = ['2026-04-27', '2026-04-03', '2026-05-05', '2027-05-05']
+  expect(days.map((day) => hoursOn(cy, day)?.length)).toEqual([0, 1, 1, 0])
+
+  const calendarId = lastOf(created, 'holiday-calendars')?.defaultCalendarId ?? ''
+  await hr.ask(
+    { type: 'holiday-day-override', nonce: 'o', calendarId, dayKey: '2026-04-27', action: 'remove' },
+    {
+      type: 'holiday-rule-set',
+      nonce: 'r',
+      calendarId,
+      name: 'Outing',
+      recurrence: { kind: 'fixed', month: 1, day: 2 },
+    },
+  )
+  expect([hoursOn(cy, '2026-04-27'), hoursOn(cy, '2026-01-02')]).toEqual([blocks('9-17'), blocks('9-17')])
+  expect(await hr.refusal({ type: 'holiday-calendar-delete', nonce: 'd', calendarId })).toMatch(/still follow/)
+  expect(await hr.refusal({ type: 'holiday-calendar-set', nonce: 'x', name: 'X', country: '__proto__' })).toMatch(
+    /no holiday list/,
+  )
+}, 20_000)
+
+test('a company day on approved leave needs two presses, and moves the balance as announced', async () => {
+  const { service, communityId, cy, hana, at, balance } = await companyScene()
+  const calendarId = service.addHolidayCalendar(communityId)
+  service.grantLeave(communityId, cy.id, { fromDay: '2026-01-12', toDay: '2026-01-13' })
+  const hr = await at(hana)
+  const write = {
+    type: 'holiday-rule-set',
+    nonce: 'n',
+    calendarId,
+    name: 'Outing',
+    recurrence: { kind: 'once', dayKey: '2026-01-13' },
+  } as const
+  const answers = await hr.ask({ ...write, impactFingerprint: 'stale' })
+  expect(answers).toMatchObject([
+    { nonce: 'n', requests: 1, people: 1, years: [{ leaveYear: '2026', deltaMinutes: 8 * H }] },
+  ])
+  expect(balance(cy).remainingMinutes).toBe(184 * H)
+  await hr.ask({ ...write, impactFingerprint: lastOf(answers, 'holiday-impact')?.fingerprint })
+  expect(balance(cy)).toMatchObject({ remainingMinutes: 192 * H, entries: [{}, { kind: 'reprice', minutes: -8 * H }] })
+})
+
+test('a new year is added for review, or held while it falls on approved leave', async () => {
+  const { service, communityId, cy, hana, at, goTo, balance } = await companyScene()
+  const calendarId = service.addHolidayCalendar(communityId)
+  const hr = await at(hana)
+  await hr.ask({
+    type: 'holiday-rule-set',
+    nonce: 'n',
+    calendarId,
+    name: 'Outing',
+    recurrence: { kind: 'fixed', month: 6, day: 1 },
+  })
+  service.grantLeave(communityId, cy.id, { fromDay: '2029-06-01' })
+  goTo('2028-01-02T09:00Z')
+  expect(lastOf(await hr.take(), 'holiday-calendars')?.calendars).toMatchObject([{ reviewYear: 2028, heldYear: 2029 }])
+  const write = { type: 'holiday-calendar-set', nonce: 'w', calendarId, writeHeldYear: true } as const
+  const impactFingerprint = lastOf(await hr.ask(write), 'holiday-impact')?.fingerprint
+  expect(lastOf(await hr.ask({ ...write, impactFingerprint }), 'holiday-calendars')?.calendars[0]).not.toHaveProperty(
+    'heldYear',
+  )
+  expect(balance(cy, '2029').usedMinutes).toBe(0)
+})

@@ -1,0 +1,61 @@
+import fc from 'fast-check'
+import { expect, test } from 'vitest'
+import { DEFAULT_LEAVE_CARRY_POLICY as POLICY } from '../../../shared/time/leave/carry-policy.ts'
+import { sumOf } from '../../../shared/time/numbers.ts'
+import { carriedPotOf, NOTHING_CARRIED, rollOver, spendYear } from './carry.ts'
+
+const yearWith = (taken: number, statutoryMinutes?: number) =>
+  spendYear(NOTHING_CARRIED, {
+    leaveYear: '2025',
+    entitlement: { minutes: 100, statutoryMinutes },
+    payouts: [],
+    charges: [{ dayKey: '2025-06-02', minutes: taken, pot: 'carried' }],
+  })
+
+test.each([
+  ['a deficit carries', 130, {}, { inMinutes: -30, lots: [] }],
+  ['or is forgiven', 130, { deficit: false }, { inMinutes: 0 }],
+  ['the cap cuts', 30, { capMinutes: 50 }, { inMinutes: 70, cappedMinutes: 20, lots: [{ minutes: 50 }] }],
+  ['nothing carries when it is off', 30, { enabled: false }, { inMinutes: 0, notCarriedMinutes: 70 }],
+])('%s', (_, taken, policy, carried) =>
+  expect(rollOver(yearWith(taken), { ...POLICY, ...policy })).toMatchObject(carried),
+)
+
+test('statutory hours are used first, and extra hours keep their own term over the years', () => {
+  const carried = rollOver(yearWith(50, 80), { ...POLICY, expiryMonths: 6, extraExpiryMonths: 24 })
+  expect(carried.lots).toMatchObject([
+    { kind: 'statutory', minutes: 30, expiresOn: '2026-07-01' },
+    { kind: 'extra', minutes: 20, expiresOn: '2028-01-01' },
+  ])
+  const next = rollOver(spendYear(carried, { leaveYear: '2026', payouts: [], charges: [] }), POLICY)
+  expect(next.lots).toEqual([{ kind: 'extra', fromYear: '2025', minutes: 20, expiresOn: '2028-01-01' }])
+})
+
+test('no minute is lost or made: what was given is taken, paid out, expired, capped or carried on', () => {
+  const minutes = fc.nat(300)
+  const spent = fc.array(
+    fc.record({ month: fc.constantFrom('02', '09'), minutes, pot: fc.constantFrom('carried', 'year') }),
+    { maxLength: 3 },
+  )
+  const years = fc.array(fc.record({ given: minutes, statutory: minutes, leave: spent, paid: spent }), { maxLength: 5 })
+  const terms = fc.record({
+    capMinutes: fc.option(minutes),
+    expiryMonths: fc.constantFrom(null, 6, 12),
+    extraExpiryMonths: fc.constantFrom(null, 24),
+  })
+  fc.assert(
+    fc.property(years, terms, (all, policy) => {
+      let [carried, left] = [NOTHING_CARRIED, 0]
+      for (const [at, { given, statutory, leave, paid }] of all.entries()) {
+        const leaveYear = String(2020 + at)
+        const dated = (rows: typeof leave) => rows.map((row) => ({ ...row, dayKey: `${leaveYear}-${row.month}-01` }))
+        const entitlement = { minutes: given, statutoryMinutes: Math.min(given, statutory) }
+        const year = spendYear(carried, { leaveYear, entitlement, charges: dated(leave), payouts: dated(paid) })
+        carried = rollOver(year, { ...POLICY, ...policy })
+        const expired = carriedPotOf(year, '2999-01-01')?.expiredMinutes ?? 0
+        left += given - sumOf([...leave, ...paid], (row) => row.minutes) - expired - carried.cappedMinutes
+        expect(sumOf(carried.lots, (lot) => lot.minutes) + Math.min(0, carried.inMinutes)).toBe(left)
+      }
+    }),
+  )
+})

@@ -1,0 +1,134 @@
+// The pots of one leave year, and what they hand on to the next. Pure: the caller brings the year's figures.
+import type { CarriedBatch, CarriedPot, LeaveCarryPolicy, LeavePot } from '../../../shared/frames/index.ts'
+import { calendarDayFromDayNumber, dayNumber } from '../../../shared/time/calendar-days.ts'
+import { splitLeaveCharge } from '../../../shared/time/leave/pots.ts'
+import { sumOf } from '../../../shared/time/numbers.ts'
+import { compareDays } from '../person.ts'
+
+/** Hours from one earlier year. */
+export interface Lot extends Pick<CarriedBatch, 'kind' | 'fromYear'> {
+  minutes: number
+  expiresOn: string | null
+}
+
+/** What a year starts with. */
+export interface Carried {
+  /** In the order of their use: what expires first, then the oldest. */
+  lots: readonly Lot[]
+  /** Below 0 for a deficit, which has no lots. */
+  inMinutes: number
+  cappedMinutes: number
+  notCarriedMinutes?: number
+}
+
+export const NOTHING_CARRIED: Carried = { lots: [], inMinutes: 0, cappedMinutes: 0 }
+
+export interface YearFigures {
+  leaveYear: string
+  entitlement?: { minutes: number; statutoryMinutes?: number }
+  payouts: readonly { dayKey: string; minutes: number }[]
+  /** In the order of their approval. `dayKey` is the first day in this year. */
+  charges: readonly { dayKey: string; minutes: number; pot: LeavePot }[]
+}
+
+export interface SpentYear extends YearFigures {
+  carried: Carried
+  /** What is left of each lot, expired or not. */
+  lots: readonly Lot[]
+  takenMinutes: number
+  /** A carried deficit, and payouts that the lots no longer cover. */
+  owedMinutes: number
+  yearMinutes: number
+}
+
+const hasExpired = ({ expiresOn }: Lot, day: string) => expiresOn !== null && expiresOn <= day
+const minutesOf = (lots: readonly Lot[]) => sumOf(lots, ({ minutes }) => minutes)
+const usableOn = (lots: readonly Lot[], day: string) => lots.filter((lot) => !hasExpired(lot, day))
+
+/** Takes from the front, and passes over the lots that have expired by `day`. */
+function takeFrom(lots: readonly Lot[], minutes: number, day = ''): Lot[] {
+  let left = minutes
+  return lots.map((lot) => {
+    const taken = hasExpired(lot, day) ? 0 : Math.min(left, lot.minutes)
+    left -= taken
+    return { ...lot, minutes: lot.minutes - taken }
+  })
+}
+
+/** Payouts go first: the money has left, while leave can still come from the year's own hours. */
+export function spendYear(carried: Carried, figures: YearFigures): SpentYear {
+  let { lots } = carried
+  let owedMinutes = Math.max(0, -carried.inMinutes)
+  let yearMinutes = figures.entitlement?.minutes ?? 0
+  let takenMinutes = 0
+  for (const { dayKey, minutes } of figures.payouts) {
+    owedMinutes += Math.max(0, minutes - minutesOf(usableOn(lots, dayKey)))
+    lots = takeFrom(lots, minutes, dayKey)
+  }
+  for (const { dayKey, minutes, pot } of figures.charges) {
+    const split = splitLeaveCharge(minutes, pot, { carried: minutesOf(usableOn(lots, dayKey)), year: yearMinutes })
+    lots = takeFrom(lots, split.carried, dayKey)
+    takenMinutes += split.carried
+    yearMinutes -= split.year
+  }
+  return { ...figures, carried, lots, takenMinutes, owedMinutes, yearMinutes }
+}
+
+/** The day that lies so many months after the end of a year. */
+const monthsAfter = (leaveYear: string, months: number | null | undefined) =>
+  months ? calendarDayFromDayNumber(dayNumber(Number(leaveYear) + 1, months + 1, 1)) : null
+
+export const firstDayAfter = (leaveYear: string): string => `${Number(leaveYear) + 1}-01-01`
+
+/** The statutory part is used first. A year without an entitlement leaves nothing, and owes nothing. */
+function ownLots({ leaveYear: fromYear, entitlement, yearMinutes }: SpentYear, policy: LeaveCarryPolicy): Lot[] {
+  if (!entitlement || yearMinutes <= 0) return []
+  const extra = Math.min(yearMinutes, entitlement.minutes - (entitlement.statutoryMinutes ?? entitlement.minutes))
+  return [
+    { kind: 'statutory', fromYear, minutes: yearMinutes - extra, expiresOn: null },
+    { kind: 'extra', fromYear, minutes: extra, expiresOn: monthsAfter(fromYear, policy.extraExpiryMonths) },
+  ]
+}
+
+const byExpiry = (a: Lot, b: Lot) => compareDays(a.expiresOn ?? 'never', b.expiresOn ?? 'never')
+
+/** Extra hours keep the term with which they were first carried; statutory hours get that of each year end. */
+export function rollOver(year: SpentYear, policy: LeaveCarryPolicy): Carried {
+  const expiresOn = monthsAfter(year.leaveYear, policy.expiryMonths)
+  const left = [...usableOn(year.lots, firstDayAfter(year.leaveYear)), ...ownLots(year, policy)]
+    .map((lot) => (lot.kind === 'statutory' ? { ...lot, expiresOn } : lot))
+    .sort(byExpiry)
+  const over = year.owedMinutes + (year.entitlement ? Math.max(0, -year.yearMinutes) : 0)
+  const inMinutes = minutesOf(left) - over
+
+  if (!policy.enabled) return { ...NOTHING_CARRIED, notCarriedMinutes: inMinutes > 0 ? inMinutes : undefined }
+  if (inMinutes <= 0) return { ...NOTHING_CARRIED, inMinutes: policy.deficit ? inMinutes : 0 }
+  const cappedMinutes = Math.max(0, inMinutes - (policy.capMinutes ?? Infinity))
+  return { lots: takeFrom(left, over + cappedMinutes).filter(({ minutes }) => minutes > 0), inMinutes, cappedMinutes }
+}
+
+function batchOn(lot: Lot, day: string): Required<CarriedBatch> {
+  const { kind, fromYear, expiresOn, minutes } = lot
+  const remainingMinutes = hasExpired(lot, day) ? 0 : minutes
+  const atRiskMinutes = expiresOn ? remainingMinutes : 0
+  return { kind, fromYear, expiresOn, remainingMinutes, atRiskMinutes, expiredMinutes: minutes - remainingMinutes }
+}
+
+/** As it stands on `today`. What outlived its year has moved on, and doesn't expire here. */
+export function carriedPotOf(year: SpentYear, today: string): CarriedPot | undefined {
+  const { carried, takenMinutes, owedMinutes } = year
+  if (carried.inMinutes === 0 && owedMinutes === 0) return undefined
+  const end = firstDayAfter(year.leaveYear)
+  const lots = year.lots.map((lot) => batchOn(lot, today < end ? today : end))
+  const next = lots.find((lot) => lot.atRiskMinutes > 0) ?? lots.findLast((lot) => lot.expiredMinutes > 0)
+  return {
+    inMinutes: carried.inMinutes,
+    cappedMinutes: carried.cappedMinutes,
+    takenMinutes,
+    remainingMinutes: sumOf(lots, (lot) => lot.remainingMinutes) - owedMinutes,
+    expiresOn: (next ?? lots[0])?.expiresOn ?? null,
+    atRiskMinutes: sumOf(lots, (lot) => (lot.expiresOn === next?.expiresOn ? lot.atRiskMinutes : 0)),
+    expiredMinutes: sumOf(lots, (lot) => lot.expiredMinutes),
+    lots,
+  }
+}

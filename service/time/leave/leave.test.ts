@@ -1,0 +1,212 @@
+import { expect, test } from 'vitest'
+import { TIME_REFUSALS } from '../../../shared/time/refusals.ts'
+import { blocks } from '../../../shared/time/test-blocks.ts'
+import { AMSTERDAM, companyScene, lastOf } from '../../testing/company-scene.ts'
+
+const H = 60
+const on = (fromDay: string, toDay = fromDay) => ({ fromDay, toDay })
+
+test('leave across a holiday reaches the inbox, and its approval moves balance, days and absences', async () => {
+  const { service, communityId, vacationId: typeId, ada, ben, cy, dee, hana, at } = await companyScene()
+  service.addHolidayCalendar(communityId, { days: { '2026-01-14': 'Founding day' } })
+  const [member, approver, colleague] = [await at(cy), await at(ben), await at(dee)]
+  await Promise.all([approver.take(), colleague.take()])
+  const asked = await member.ask({ type: 'leave-request', typeId, ...on('2026-01-12', '2026-01-16'), note: 'Skiing' })
+  const [request] = lastOf(asked, 'leave-requests')?.requests ?? []
+  expect(request).toMatchObject({ minutes: 32 * H, state: 'pending', deciderIds: [ada.id, ben.id, hana.id] })
+  expect(await approver.take()).toMatchObject([
+    { scope: 'pending', requests: [{ balanceAfter: [{ leaveYear: '2026', remainingMinutes: 168 * H }] }] },
+    { type: 'time-notice', kind: 'request' },
+  ])
+
+  const decided = await approver.ask({ type: 'leave-request-decide', requestId: request?.id ?? '', approve: true })
+  expect(lastOf(decided, 'leave-requests')?.requests).toEqual([])
+  const told = await member.take()
+  expect(lastOf(told, 'leave-balance')).toMatchObject({ usedMinutes: 32 * H, remainingMinutes: 168 * H })
+  expect(lastOf(told, 'schedule-deviations')?.deviations.map(({ dayKey }) => dayKey.slice(8))).toEqual([
+    '12',
+    '13',
+    '15',
+    '16',
+  ])
+  expect(told.at(-1)).toMatchObject({ kind: 'decided', outcome: 'approved', byUserId: ben.id })
+  const seen = await colleague.take()
+  expect(seen).toMatchObject([
+    { type: 'team-absence-update', spans: [on('2026-01-12', '2026-01-16')] },
+    { type: 'community-member-delta', added: [{ absentUntil: { lastDay: '2026-01-16' } }] },
+  ])
+  expect(JSON.stringify(seen)).not.toMatch(new RegExp(`Skiing|${typeId}`))
+})
+
+test('a request sent twice under one nonce is stored once, and both are answered', async () => {
+  const { vacationId: typeId, cy, at } = await companyScene()
+  const frame = { type: 'leave-request', typeId, ...on('2026-01-12'), nonce: 'n' } as const
+  await (await at(cy)).ask(frame)
+  expect(await (await at(cy)).ask(frame)).toMatchObject([{ requests: [{ state: 'pending' }] }])
+})
+
+test('a request is checked when it is asked and again when it is approved', async () => {
+  const { service, communityId, vacationId: typeId, ben, cy, at } = await companyScene()
+  const [member, approver] = [await at(cy), await at(ben)]
+  const [first, second] = [1, 2].map(() => service.askLeave(communityId, cy.id, on('2026-01-12')))
+  await approver.ask({ type: 'leave-request-decide', requestId: first ?? '', approve: true })
+  expect(await approver.refusal({ type: 'leave-request-decide', requestId: second ?? '', approve: true })).toBe(
+    TIME_REFUSALS.leaveOverlap('2026-01-12'),
+  )
+  expect(await member.refusal({ type: 'leave-request-cancel', requestId: first ?? '' })).toMatch(
+    /already been approved/,
+  )
+  for (const [days, error] of [
+    [on('2025-11-28'), 'Leave cannot be requested further back than 2025-12-01.'],
+    [on('2026-04-06'), 'Leave cannot be requested beyond 2026-04-05.'],
+    [on('2026-02-30'), TIME_REFUSALS.leaveSpan],
+    [on('2026-01-10', '2026-01-11'), TIME_REFUSALS.nothingToTake],
+  ] as const)
+    expect(await member.ask({ type: 'leave-request', typeId, ...days })).toEqual([
+      { type: 'community-error', error, for: 'leave-request' },
+    ])
+  for (const _ of [2, 3, 4, 5]) service.askLeave(communityId, cy.id, on('2026-01-13'))
+  expect(await member.refusal({ type: 'leave-request', typeId, ...on('2026-01-14') })).toBe(
+    TIME_REFUSALS.maxPendingLeave,
+  )
+})
+
+test('cancelled leave gives back the balance and the day as it was planned, and its approver is told', async () => {
+  const { service, communityId, vacationId: typeId, ben, cy, hana, at, balance, hoursOn } = await companyScene()
+  const [member, approver, hr] = [await at(cy), await at(ben), await at(hana)]
+  await hr.ask({
+    type: 'schedule-deviation-set',
+    userId: cy.id,
+    changes: [{ dayKey: '2026-01-12', blocks: blocks('8-12') }],
+  })
+  const requestId = service.grantLeave(communityId, cy.id, on('2026-01-12'), ben.id)
+  await hr.ask({ type: 'leave-type-set', typeId, name: 'Vacation', deductsFromBalance: false })
+  expect([balance(cy).usedMinutes, hoursOn(cy, '2026-01-12')]).toEqual([4 * H, []])
+
+  const answers = await member.ask({ type: 'leave-request-cancel', requestId, approved: true })
+  expect(lastOf(answers, 'leave-requests')?.requests).toMatchObject([
+    { state: 'cancelled', cancelledBy: cy.id, deducts: true },
+  ])
+  expect(lastOf(answers, 'schedule-deviations')?.deviations).toMatchObject([
+    { blocks: blocks('8-12'), source: 'direct' },
+  ])
+  expect(lastOf(answers, 'leave-balance')?.usedMinutes).toBe(0)
+  expect(lastOf(await approver.take(), 'time-notice')).toMatchObject({ kind: 'cancelled', item: { id: requestId } })
+
+  const started = service.grantLeave(communityId, cy.id, on('2026-01-05', '2026-01-06'))
+  expect(await member.refusal({ type: 'leave-request-cancel', requestId: started, approved: true })).toBe(
+    TIME_REFUSALS.cancelLeaveStarted,
+  )
+  await hr.ask({ type: 'leave-request-reverse', requestId: started })
+  expect(service.leaveRequests(communityId, cy.id)[0]).toMatchObject({ state: 'reversed', decidedBy: hana.id })
+})
+
+test('part of a day costs its working minutes, and leaves the rest of the day to be asked for', async () => {
+  const { service, communityId, vacationId: typeId, ada, at, balance, hoursOn } = await companyScene()
+  service.setContract(communityId, ada.id, { ...AMSTERDAM, hours: '9-12.5 13-17' })
+  const owner = await at(ada)
+  const part = (from: number, to: number) =>
+    ({
+      type: 'leave-request',
+      typeId,
+      ...on('2026-01-12'),
+      span: { startMinute: from * H, endMinute: to * H },
+    }) as const
+  await owner.ask(part(12, 14))
+  expect([balance(ada).usedMinutes, hoursOn(ada, '2026-01-12')]).toEqual([90, blocks('9-12 14-17')])
+  expect(await owner.refusal(part(13, 15))).toBe(TIME_REFUSALS.leaveOverlapHours('2026-01-12'))
+  await owner.ask(part(14, 17))
+  expect([balance(ada).usedMinutes, hoursOn(ada, '2026-01-12')]).toEqual([270, blocks('9-12')])
+})
+
+test('leave over New Year charges both years, and December leave that is asked for in January moves what carried', async () => {
+  const { service, communityId, vacationId: typeId, ada, at, balance } = await companyScene()
+  service.setEntitlement(communityId, ada.id, 40 * H, { leaveYear: '2025' })
+  expect(balance(ada).remainingMinutes).toBe(240 * H)
+  await (await at(ada)).ask({ type: 'leave-request', typeId, ...on('2025-12-30', '2026-01-01') })
+  expect(balance(ada, '2025')).toMatchObject({ usedMinutes: 16 * H, remainingMinutes: 24 * H })
+  expect(balance(ada)).toMatchObject({
+    usedMinutes: 8 * H,
+    remainingMinutes: 216 * H,
+    pots: { carried: { inMinutes: 24 * H, takenMinutes: 8 * H }, year: { remainingMinutes: 200 * H } },
+  })
+})
+
+test('carried hours are warned of once, and lapse at midnight in the zone of the contract', async () => {
+  const { service, communityId, cy, at, goTo, balance } = await companyScene()
+  service.setContract(communityId, cy.id, { zone: 'Pacific/Auckland' })
+  service.setEntitlement(communityId, cy.id, 24 * H, { leaveYear: '2025' })
+  service.seedCarryPolicy(communityId, { expiryMonths: 2 })
+  service.grantLeave(communityId, cy.id, on('2026-02-27'))
+  service.grantLeave(communityId, cy.id, on('2026-03-02'))
+  const member = await at(cy)
+  goTo('2026-02-10T00:00Z')
+  expect(lastOf(await member.take(), 'time-notice')).toMatchObject({
+    kind: 'expiry',
+    minutes: 16 * H,
+    item: { fromDay: '2026-03-01' },
+  })
+  goTo('2026-02-28T10:59Z')
+  expect([balance(cy).remainingMinutes, await member.takeOnly('time-notice')]).toEqual([208 * H, []])
+  goTo('2026-02-28T11:00Z')
+  expect(lastOf(await member.take(), 'leave-balance')).toMatchObject({
+    remainingMinutes: 192 * H,
+    pots: { carried: { remainingMinutes: 0, expiredMinutes: 16 * H, expiresOn: '2026-03-01' } },
+  })
+})
+
+test('a policy applies from the next year end; only a longer term applies at once', async () => {
+  const { service, communityId, ada, cy, at, goTo, balance } = await companyScene()
+  service.setEntitlement(communityId, cy.id, 24 * H, { leaveYear: '2025' })
+  service.seedCarryPolicy(communityId, { expiryMonths: 3, extraExpiryMonths: 60 })
+  const owner = await at(ada)
+  const policy = { type: 'leave-carry-policy-set', enabled: true, deficit: true, capMinutes: 10 * H } as const
+  await owner.ask({ ...policy, expiryMonths: 1 })
+  expect(balance(cy).pots?.carried).toMatchObject({ remainingMinutes: 24 * H, expiresOn: '2026-04-01' })
+  const answers = await owner.ask({ ...policy, expiryMonths: 6 })
+  expect(lastOf(answers, 'community-upsert')?.community.leaveCarry).toMatchObject({
+    expiryMonths: 6,
+    extraExpiryMonths: 60,
+  })
+  expect(balance(cy).pots?.carried?.expiresOn).toBe('2026-07-01')
+  goTo('2027-01-01T12:00Z')
+  expect(balance(cy).pots?.carried).toMatchObject({
+    inMinutes: 200 * H,
+    cappedMinutes: 190 * H,
+    expiresOn: '2027-07-01',
+  })
+})
+
+test('a payout is recorded once, at most what is left, and payroll adds up and is logged', async () => {
+  const { service, communityId, vacationId: typeId, cy, hana, at } = await companyScene()
+  service.setEntitlement(communityId, cy.id, 24 * H, { leaveYear: '2025' })
+  service.grantLeave(communityId, cy.id, { ...on('2026-01-12'), pot: 'year' })
+  const hr = await at(hana)
+  const payout = { type: 'leave-payout-add', userId: cy.id, leaveYear: '2026', minutes: 20 * H, payoutId: 'p' } as const
+  await hr.ask(payout)
+  expect(await hr.ask(payout)).toMatchObject([{ payouts: [{ id: 'p' }] }])
+  expect(await hr.ask({ ...payout, payoutId: 'q' })).toMatchObject([
+    { error: 'Only 4h of carried hours is left.', ref: cy.id },
+  ])
+  const payroll = lastOf(await hr.ask({ type: 'leave-payroll-req', leaveYear: '2026' }), 'leave-payroll')
+  expect(payroll?.rows.find(({ userId }) => userId === cy.id)).toMatchObject({
+    carriedInMinutes: 24 * H,
+    byType: [{ typeId, minutes: 8 * H }],
+    paidOutMinutes: 20 * H,
+    remainingMinutes: 196 * H,
+  })
+  expect(service.auditLog(communityId)[0]).toMatchObject({ action: 'leave.export', actorId: hana.id })
+  const removed = await hr.ask({ type: 'leave-payout-delete', payoutId: 'p' })
+  expect(lastOf(removed, 'leave-balance')).toMatchObject({ payouts: [], remainingMinutes: 216 * H })
+})
+
+test('those above an absent approver are told so, and a request that has waited 14 days nudges once', async () => {
+  const { service, communityId, ben, cy, hana, at, goTo, device } = await companyScene()
+  service.grantLeave(communityId, ben.id, on('2026-01-05'))
+  const [hr, oldClient] = [await at(hana), await device(hana)]
+  service.askLeave(communityId, cy.id, on('2026-02-02'))
+  expect(service.leaveRequests(communityId, cy.id)[0]?.awayDeciderIds).toEqual([ben.id])
+  for (const day of ['18', '19', '20']) goTo(`2026-01-${day}T10:00Z`)
+  expect(await hr.takeOnly('time-notice')).toMatchObject([{ kind: 'escalated' }, { kind: 'nudge', ageDays: 14 }])
+  expect(await oldClient.takeOnly('time-notice')).toEqual([])
+})

@@ -1,0 +1,59 @@
+// What a change of contracts or holidays does to approved leave. It is worked out first, shown, and stored last.
+import type { YearImpact } from '../../../shared/frames/index.ts'
+import { approvedLeaveCover, leaveCollides, priceLeave } from '../../../shared/time/leave/pricing.ts'
+import { signedMinutes } from '../../../shared/time/minutes.ts'
+import { sumOf } from '../../../shared/time/numbers.ts'
+import type { Access } from '../../communities/access.ts'
+import { audit, personAsTarget } from '../../communities/audit.ts'
+import type { Context } from '../../core/context.ts'
+import { hashToken } from '../../core/secrets.ts'
+import { daysIn, type Person, plannedHours } from '../person.ts'
+import { approvedLeaveOf, type LeaveRequest, leaveRequests } from '../records.ts'
+import { costIn, settle, wasRefunded, withRefunds, yearsOf } from './ledger.ts'
+
+export interface Repricing {
+  before: LeaveRequest
+  after: LeaveRequest
+}
+
+/** All the person's approved leave under their changed hours. A day without a contract costs nothing here. */
+export function repricingsOf(ctx: Context, changed: Person): Repricing[] {
+  const done: Repricing[] = []
+  for (const before of approvedLeaveOf(ctx, changed)) {
+    // Two requests may share a free day. When it becomes a working day, only the first is charged for it.
+    const cover = approvedLeaveCover(done.map(({ after }) => after))
+    const hoursOn = (day: string) =>
+      leaveCollides(cover.get(day) ?? [], before.span) ? [] : (plannedHours(changed, day) ?? [])
+    const priced = { ...before, ...priceLeave(daysIn(before), hoursOn, before.span) }
+    done.push({ before, after: withRefunds(priced, (day) => wasRefunded(before, day)) })
+  }
+  return done
+}
+
+/** Hours that only move within a day cost the same, and need nobody's look. */
+export const changesPrice = ({ before, after }: Repricing): boolean =>
+  before.days.some(({ minutes }, at) => minutes !== after.days[at]?.minutes)
+
+/** How each year's balance moves: below 0 when the leave gets dearer. */
+export function yearImpactsOf(repricings: readonly Repricing[]): YearImpact[] {
+  const charged = repricings.filter(({ before }) => before.deducts)
+  return [...new Set(charged.flatMap(({ before }) => yearsOf(before)))].sort().flatMap((leaveYear) => {
+    const deltaMinutes = sumOf(charged, ({ before, after }) => costIn(before, leaveYear) - costIn(after, leaveYear))
+    return deltaMinutes === 0 ? [] : { leaveYear, deltaMinutes }
+  })
+}
+
+/** Changes whenever the preview would. */
+export const fingerprintOf = (repricings: readonly Repricing[], ...more: unknown[]): string =>
+  hashToken(JSON.stringify([repricings.filter(changesPrice), ...more]))
+
+export function storeRepricings(ctx: Context, actor: Access, repricings: readonly Repricing[]): void {
+  for (const repricing of repricings) {
+    const { before, after } = repricing
+    if (changesPrice(repricing)) {
+      settle(ctx, { ...after, repricedAt: ctx.clock.now() }, 'reprice')
+      const detail = `${after.fromDay} to ${after.toDay} · ${signedMinutes(after.minutes - before.minutes) || 'same total'}`
+      audit(ctx, actor, 'leave.reprice', personAsTarget(ctx, after.userId), detail)
+    } else if (JSON.stringify(before.days) !== JSON.stringify(after.days)) leaveRequests.set(ctx, after.id, after)
+  }
+}

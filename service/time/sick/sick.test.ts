@@ -1,0 +1,116 @@
+import { expect, test } from 'vitest'
+import { PERM } from '../../../shared/permissions.ts'
+import { TIME_REFUSALS } from '../../../shared/time/refusals.ts'
+import { blocks } from '../../../shared/time/test-blocks.ts'
+import { companyScene, lastOf } from '../../testing/company-scene.ts'
+
+const H = 60
+
+test('sickness during leave gives the minutes back day by day, and nobody else is sent anything of it', async () => {
+  const { service, communityId, ben, cy, dee, at, goTo, balance } = await companyScene()
+  service.createRole(communityId, {
+    name: 'Planner',
+    permissions: PERM.MANAGE_SCHEDULE | PERM.VIEW_AUDIT_LOG,
+    memberIds: [dee.id],
+  })
+  service.grantLeave(communityId, cy.id, { fromDay: '2026-01-05', toDay: '2026-01-09' })
+  const [member, approver, planner] = [await at(cy), await at(ben), await at(dee)]
+  await Promise.all([approver.take(), planner.take()])
+  const answers = await member.ask({ type: 'sick-report', fromDay: '2026-01-05' })
+  expect(lastOf(answers, 'leave-balance')).toMatchObject({ usedMinutes: 32 * H, sick: { usedMinutes: 8 * H } })
+  expect(lastOf(answers, 'leave-requests')?.requests[0]?.sickRefunded).toEqual([
+    { dayKey: '2026-01-05', minutes: 8 * H },
+  ])
+  expect(await approver.take()).toMatchObject([{ scope: 'open', reports: [{ userId: cy.id }] }, { kind: 'absence' }])
+  expect(await planner.take()).toEqual([])
+
+  goTo('2026-01-13T09:00Z')
+  expect(balance(cy)).toMatchObject({ usedMinutes: 0, sick: { usedMinutes: 56 * H } })
+  const seen = await planner.take()
+  expect(lastOf(seen, 'team-absence-update')?.spans).toEqual([{ fromDay: '2026-01-05', toDay: '2026-01-13' }])
+  expect(JSON.stringify(seen)).not.toMatch(/sick/i)
+})
+
+test('back tomorrow, and then withdrawn: days and balance are as before', async () => {
+  const { service, communityId, cy, at, balance, hoursOn } = await companyScene()
+  service.grantLeave(communityId, cy.id, { fromDay: '2026-01-02' })
+  const member = await at(cy)
+  await member.ask({ type: 'sick-report', fromDay: '2026-01-02', expectedBackDay: '2026-01-09' })
+  const reportId = service.sickReports(communityId, cy.id)[0]?.id ?? ''
+  expect(await member.ask({ type: 'sick-report', fromDay: '2026-01-05' })).toEqual([
+    { type: 'community-error', for: 'sick-report', error: TIME_REFUSALS.sickAlreadyOpen('2026-01-02') },
+  ])
+  await member.ask({ type: 'sick-recovered', reportId, recoveredDay: '2026-01-06' })
+  expect([balance(cy).usedMinutes, hoursOn(cy, '2026-01-05'), hoursOn(cy, '2026-01-06')]).toEqual([
+    0,
+    [],
+    blocks('9-17'),
+  ])
+  expect(await member.refusal({ type: 'sick-report', fromDay: '2026-01-05' })).toBe(
+    TIME_REFUSALS.sickOverlap('2026-01-05'),
+  )
+
+  const answers = await member.ask({ type: 'sick-recovered', reportId, recoveredDay: '2026-01-02' })
+  expect(lastOf(answers, 'sick-reports')?.reports).toEqual([])
+  expect(lastOf(answers, 'leave-balance')).toMatchObject({ usedMinutes: 8 * H, sick: { usedMinutes: 0 } })
+  expect(hoursOn(cy, '2026-01-05')).toEqual(blocks('9-17'))
+})
+
+test('a report that HR filed can be ended by its member but not withdrawn, and is followed up in steps', async () => {
+  const { service, communityId, ben, cy, hana, at, goTo } = await companyScene()
+  const [member, approver, hr] = [await at(cy), await at(ben), await at(hana)]
+  await hr.ask({ type: 'sick-report', userId: cy.id, fromDay: '2026-01-05' })
+  const reportId = service.sickReports(communityId, cy.id)[0]?.id ?? ''
+  expect(await member.ask({ type: 'sick-recovered', reportId, recoveredDay: '2026-01-05' })).toMatchObject([
+    { error: TIME_REFUSALS.sickWithdrawFiled, ref: reportId },
+  ])
+  expect(lastOf(await approver.ask({ type: 'sick-ack', reportId }), 'sick-reports')?.reports).toMatchObject([
+    { ackedBy: ben.id },
+  ])
+  goTo('2026-01-12T09:00Z')
+  expect(lastOf(await approver.take(), 'time-notice')).toMatchObject({ kind: 'step', item: { fromDay: '2026-01-12' } })
+  const ticked = lastOf(await approver.ask({ type: 'sick-step-set', reportId, week: 1, done: true }), 'sick-reports')
+  expect(ticked?.reports[0]?.steps?.slice(0, 2)).toMatchObject([
+    { done: true },
+    { week: 6, dueDay: '2026-02-16', done: false },
+  ])
+  await member.ask({ type: 'sick-recovered', reportId, recoveredDay: '2026-01-12' })
+  expect(lastOf(await approver.take(), 'sick-reports')?.reports).toEqual([])
+})
+
+test('a shorter retention waits 7 days, can be put back, and leaves the leave balance alone', async () => {
+  const { service, communityId, cy, hana, at, goTo, balance } = await companyScene()
+  service.grantLeave(communityId, cy.id, { fromDay: '2026-01-02' })
+  const [member, hr] = [await at(cy), await at(hana)]
+  await member.ask({ type: 'sick-report', fromDay: '2026-01-02' })
+  const kept = () => service.sickReports(communityId, cy.id)
+  await member.ask({ type: 'sick-recovered', reportId: kept()[0]?.id ?? '', recoveredDay: '2026-01-05' })
+  const keep = async (years: number) =>
+    lastOf(await hr.ask({ type: 'sick-retention-set', years }), 'community-upsert')?.community
+
+  goTo('2027-03-01T09:00Z')
+  expect(await keep(1)).toMatchObject({ sickRetainYears: 1, sickRetainGrace: { years: 2 } })
+  goTo('2027-03-08T08:00Z')
+  expect(await keep(2)).not.toHaveProperty('sickRetainGrace')
+  goTo('2027-03-09T09:00Z')
+  await keep(1)
+  expect(kept()).toHaveLength(1)
+  goTo('2027-03-16T09:00Z')
+  expect([kept(), balance(cy, '2026').usedMinutes]).toEqual([[], 0])
+})
+
+test('a default allowance holds for later years, and a member’s own figure wins', async () => {
+  const { cy, hana, at, balance } = await companyScene()
+  const hr = await at(hana)
+  const list = lastOf(
+    await hr.ask({ type: 'sick-allowance-default-set', leaveYear: '2025', minutes: 600 }),
+    'leave-setup-list',
+  )
+  expect(list?.sickDefault).toEqual({ minutes: 600, fromYear: '2025' })
+  expect(list?.members.find(({ userId }) => userId === cy.id)).toMatchObject({
+    canEdit: true,
+    suggestedStatutoryMinutes: 160 * H,
+  })
+  await hr.ask({ type: 'sick-allowance-set', userId: cy.id, leaveYear: '2026', minutes: 0 })
+  expect(['2024', '2026', '2027'].map((year) => balance(cy, year).sick?.allowanceMinutes)).toEqual([null, 0, 600])
+})
