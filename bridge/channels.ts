@@ -40,7 +40,7 @@ const TABLE = {
     listApps: request<() => R.AudioApp[]>('audio:list-apps', 0),
     start: request<(target: R.AudioCaptureTarget) => number>('audio:start', 1),
     stop: request<(handle: number) => void>('audio:stop', 1),
-    pcm: push<[handle: number, pcm: Uint8Array, sampleRate: number, channels: number]>('audio:pcm'),
+    pcm: push<[handle: number, pcm: Float32Array, sampleRate: number, channels: number]>('audio:pcm'),
   },
   input: {
     available: request<() => boolean>('input:available', 0),

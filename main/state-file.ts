@@ -18,7 +18,7 @@ const temporaryOf = (path: string) => `${path}.tmp`
 
 const codeOf = (error: unknown) => (isRecord(error) ? String(error.code) : '')
 
-async function retryWhileHeld<Result>(attempt: () => Promise<Result>): Promise<Result> {
+export async function retryWhileHeld<Result>(attempt: () => Promise<Result>): Promise<Result> {
   for (const waitMs of RETRY_WAITS_MS) {
     try {
       return await attempt()

@@ -6,6 +6,7 @@ import { setWindow } from './main-window.ts'
 import { drawBadge } from './notifications/badge.ts'
 import { onRendererLoaded, pushFocus } from './notifications/index.ts'
 import { closePopout } from './popout.ts'
+import { secretWindowOpen, setSecretWindowProbe } from './secret/index.ts'
 import { appIcon } from './shell/app-icon.ts'
 import { confineMainPage } from './shell/confine.ts'
 import { launchedHidden } from './shell/login-item-rules.ts'
@@ -67,6 +68,7 @@ export function createWindow(): void {
     },
   })
   setWindow(window)
+  setSecretWindowProbe(secretWindowOpen)
 
   attachContextMenu(window.webContents)
   echoConsole(window.webContents)

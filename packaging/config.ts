@@ -4,6 +4,12 @@ import { PRODUCT_NAME, RESOURCES } from './layout.ts'
 
 export const RELEASE_DIR = 'release'
 
+/** Node looks in every folder above a bundle, and so finds these beside the packed ones. */
+const NATIVE_PACKAGES = ['koffi', '@koromix/koffi-win32-x64'].map((name) => ({
+  from: `packaging/windows/node_modules/${name}`,
+  to: `node_modules/${name}`,
+}))
+
 /** Without spaces, since it becomes part of an address. */
 export const installerName = (version: string): string => `${PRODUCT_NAME}-Setup-${version}.exe`
 
@@ -12,9 +18,9 @@ export const builderConfig = (version: string, feed: string): Configuration => (
   appId: APP_USER_MODEL_ID,
   productName: PRODUCT_NAME,
   directories: { output: RELEASE_DIR, buildResources: RESOURCES },
-  // The bundles hold every library they use.
-  files: ['package.json', 'out/main/**', 'out/preload/**', 'out/page/**', '!**/.stamp', '!**/*.map'],
-  extraResources: [{ from: RESOURCES, to: '.' }],
+  // The bundles hold every library they use, but for koffi.
+  files: ['package.json', 'out/main/**', 'out/native/**', 'out/preload/**', 'out/page/**', '!**/.stamp', '!**/*.map'],
+  extraResources: [{ from: RESOURCES, to: '.' }, ...NATIVE_PACKAGES],
   asar: true,
   npmRebuild: false,
   // On Windows, `installer.nsh` registers the link scheme.

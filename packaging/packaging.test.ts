@@ -33,6 +33,7 @@ test('the program is packed, and neither its sources, its keys nor the developme
   const program = [
     main,
     'package.json',
+    'out/native/inputcap.cjs',
     'out/preload/preload.cjs',
     'out/page/index.html',
     'out/page/assets/a.js',
@@ -40,6 +41,16 @@ test('the program is packed, and neither its sources, its keys nor the developme
   ]
   const others = ['out/service/service.mjs', 'out/runtime/runtime.cjs', '.local/update-key.json', 'main/index.ts']
   expect([...program, ...others, 'out/main/.stamp'].filter(isPacked)).toEqual(program)
+})
+
+test('the installer ships the koffi that the modules are written against', () => {
+  const locked = (file: string) => JSON.parse(readFileSync(inRepository(file), 'utf8')).packages
+  const { version } = locked('package-lock.json')['node_modules/koffi']
+  const shipped = locked('packaging/windows/package-lock.json')
+  for (const to of ['node_modules/koffi', 'node_modules/@koromix/koffi-win32-x64']) {
+    expect(config.extraResources).toContainEqual({ from: `packaging/windows/${to}`, to })
+    expect(shipped[to].version).toBe(version)
+  }
 })
 
 test('what the installer is made of is there, under the names that the program looks for', () => {

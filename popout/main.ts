@@ -1,6 +1,15 @@
-import { POPOUT_PORT_MESSAGE } from '../shared/popout.ts'
+import type { CodeView } from '../shared/code-windows.ts'
+import { startSecretJoin } from './secret/join.ts'
+import { startSecretQr } from './secret/qr.ts'
+import { startSecretRestore } from './secret/restore.ts'
+import { startStreamPopout } from './stream.ts'
 
-// The bridge script hands over the port on which the main page sends a call's video.
-window.addEventListener('message', ({ data, ports, source }) => {
-  if (source === window && data === POPOUT_PORT_MESSAGE) ports[0]?.start()
-})
+// None loads on first use: the main process calls a view as soon as the page has loaded.
+const CODE_VIEWS: Record<string, () => void> = {
+  '#secret-qr': startSecretQr,
+  '#secret-join': startSecretJoin,
+  '#secret-restore': startSecretRestore,
+} satisfies Record<`#${CodeView}`, unknown>
+
+const start = CODE_VIEWS[location.hash] ?? startStreamPopout
+start()

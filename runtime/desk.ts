@@ -2,10 +2,11 @@
 import { once } from 'node:events'
 import { app, beforeExit } from './app.ts'
 import { allowed, platformEvent } from './events.ts'
+import { reportKey } from './native/inputcap.ts'
 import type { ColorScheme, Machine } from './options.ts'
 import { type DeskRecord, record } from './record.ts'
 import { type DialogAnswer, openDialogs } from './system/dialogs.ts'
-import { nativeTheme } from './system/displays.ts'
+import { cursor, nativeTheme } from './system/displays.ts'
 import { showing } from './system/notifications.ts'
 import { person, powerMonitor } from './system/power.ts'
 import { secretStore } from './system/secret-store.ts'
@@ -85,15 +86,19 @@ const desk = {
     the(`"${label}" in the tray's menu`, item).click()
   },
   /** Answers the oldest open dialog with a button's label or the chosen paths; `null` cancels. */
-  answerDialog(answer: DialogAnswer) {
+  answerDialog(answer: DialogAnswer, checkboxChecked?: boolean) {
     const [dialog, settle] = the('open dialog', [...openDialogs][0])
     if (dialog.buttons && answer !== null && !dialog.buttons.includes(String(answer))) {
       throw new Error(`There is no button "${answer}" among ${dialog.buttons.join(', ')}`)
     }
-    openDialogs.delete(dialog)
-    settle(answer)
+    settle(answer, checkboxChecked)
   },
   pressShortcut: (accelerator: string) => the(`shortcut ${accelerator}`, shortcuts.get(accelerator))(),
+  /** As by pasting into another program: also what the record conceals. */
+  readClipboard: () => clipboard.readText(),
+  /** A key goes down or up, whichever program is in front. */
+  holdKey: (vk: number, down: boolean) => reportKey(vk, down, false),
+  moveCursor: (x: number, y: number) => void Object.assign(cursor, { x, y }),
   setClipboard: (text: string) => clipboard.writeText(text),
 }
 

@@ -12,6 +12,7 @@ import { protocol } from './system/protocol.ts'
 import { safeStorage } from './system/secret-store.ts'
 import { clipboard, globalShortcut, shell } from './system/shell.ts'
 import { Menu, Tray } from './system/tray.ts'
+import { utilityProcess } from './utility/process.ts'
 import { BrowserWindow } from './windows/browser-window.ts'
 import { session } from './windows/session.ts'
 
@@ -38,4 +39,5 @@ export const electron = serve<typeof platform>('electron', {
   session,
   shell,
   Tray,
+  utilityProcess,
 })

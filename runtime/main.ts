@@ -1,10 +1,12 @@
 // node runtime.cjs <folder of package.json> [arguments], with the options as JSON in PALVORIN_RUNTIME.
 import Module, { createRequire } from 'node:module'
-import { dirname, join, resolve } from 'node:path'
+import { basename, dirname, join, resolve } from 'node:path'
 import { app } from './app.ts'
 import { offerDesk } from './desk.ts'
 import { electron } from './electron.ts'
-import { NODE, options } from './options.ts'
+import { audiocap } from './native/audiocap.ts'
+import { inputcap } from './native/inputcap.ts'
+import { NODE, options, playsNativeModules } from './options.ts'
 import { appPath, manifest } from './paths.ts'
 
 function dressProcess() {
@@ -16,15 +18,18 @@ function dressProcess() {
   if (platform) Object.defineProperty(process, 'platform', { value: platform })
 }
 
-function serveElectronModule() {
+function serveModules() {
+  const played = new Map(
+    Object.entries(playsNativeModules ? { 'audiocap.cjs': audiocap, 'inputcap.cjs': inputcap } : {}),
+  )
   const load = Module.prototype.require
   Module.prototype.require = function (id: string) {
-    return id === 'electron' ? electron : load.call(this, id)
+    return id === 'electron' ? electron : (played.get(basename(id)) ?? load.call(this, id))
   }
 }
 
 dressProcess()
-serveElectronModule()
+serveModules()
 if (options.played) offerDesk()
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => app.quit())
 // The platform lives until it is told to quit, with or without windows.

@@ -20,6 +20,8 @@ export interface Machine {
   loginItem?: LoginItem
   /** Where the main process's `net` arrives when it asks for a web origin. */
   routes?: Record<string, string>
+  /** A test gets played native modules, unless it asks for the program's own. */
+  nativeModules?: 'real'
   /** How long a page may stay silent before it counts as hanging. */
   hangAfterMs?: number
 }
@@ -38,6 +40,8 @@ export interface RuntimeOptions extends Machine {
 if (!process.env.PALVORIN_RUNTIME) throw new Error('PALVORIN_RUNTIME is not set: start with `npm start`')
 
 export const options: RuntimeOptions = JSON.parse(process.env.PALVORIN_RUNTIME)
+
+export const playsNativeModules = options.played === true && options.nativeModules !== 'real'
 
 /** The real executable: a packaged program sees another in `process.execPath`. */
 export const NODE = process.execPath

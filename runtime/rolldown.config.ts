@@ -4,5 +4,6 @@ const out = `${process.env.PALVORIN_OUT ?? 'out'}/runtime`
 
 export default defineConfig([
   { input: 'runtime/main.ts', platform: 'node', output: { file: `${out}/runtime.cjs`, format: 'cjs' } },
+  { input: 'runtime/utility/child.ts', platform: 'node', output: { file: `${out}/utility.cjs`, format: 'cjs' } },
   { input: 'runtime/page/index.ts', platform: 'browser', output: { file: `${out}/page.js`, format: 'iife' } },
 ])

@@ -19,6 +19,8 @@ const LICENCES = {
   'emoji-datasource-twitter': 'LICENSE',
   'emojibase-data': 'LICENSE',
   'lottie-web': 'LICENSE.md',
+  'date-holidays': 'LICENSE',
+  '@sapphi-red/web-noise-suppressor': 'LICENSE',
 }
 const SOURCES = [
   ...Object.keys(LICENCES).map((name) => `node_modules/${name}/package.json`),
@@ -99,7 +101,7 @@ function writeCatalogue(rows) {
 function writeLicences() {
   emptyFolder(LICENCE_FOLDER)
   for (const [name, file] of Object.entries(LICENCES)) {
-    copyFileSync(join(ROOT, 'node_modules', name, file), join(LICENCE_FOLDER, `${name}.txt`))
+    copyFileSync(join(ROOT, 'node_modules', name, file), join(LICENCE_FOLDER, `${name.split('/').at(-1)}.txt`))
   }
 }
 

@@ -14,10 +14,10 @@ const BUNDLES = {
     reads: ['src', 'popout', 'resources', 'shared', 'bridge', 'index.html', 'vite.config.ts'],
     prepare: emptyButForPictures,
   },
-  // With the bridge script and the local service.
+  // With the bridge script, the native modules and the local service.
   main: {
     command: () => [...tool('rolldown'), '--config', 'rolldown.config.ts'],
-    reads: ['main', 'bridge', 'service', 'shared', 'rolldown.config.ts'],
+    reads: ['main', 'native', 'bridge', 'service', 'shared', 'rolldown.config.ts'],
   },
   runtime: {
     command: () => [...tool('rolldown'), '--config', 'runtime/rolldown.config.ts'],

@@ -4,6 +4,7 @@ import { buildSettings } from './build-settings.mjs'
 import { build } from './bundles.mjs'
 import { Failure, main, ROOT } from './commands.mjs'
 import { loadPackaging, VERSION } from './release-tools.mjs'
+import { ensureWindowsBinaries } from './windows-binaries.mjs'
 
 await main(async () => {
   const { builderConfig, installerName, RELEASE_DIR, releaseProblems, updateFeedFor } = await loadPackaging()
@@ -11,6 +12,7 @@ await main(async () => {
   if (problems.length > 0)
     throw new Failure(['build-settings.json is not fit for a release:', ...problems].join('\n  '))
 
+  await ensureWindowsBinaries()
   // Not PALVORIN_OUT: this is the folder that `package.json` names.
   await build(join(ROOT, 'out'))
   const builder = await import('electron-builder')

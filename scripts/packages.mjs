@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Failure, ROOT, run } from './commands.mjs'
 
-function packagesIn(lockFile) {
+export function packagesIn(lockFile) {
   const file = join(ROOT, lockFile)
   return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')).packages : {}
 }

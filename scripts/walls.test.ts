@@ -8,10 +8,11 @@ const ROOT = join(import.meta.dirname, '..')
 /** What each top-level folder may import beside itself. */
 const MAY_USE: Record<string, readonly string[]> = {
   shared: [],
-  runtime: [],
+  native: [],
+  runtime: ['native/contract.ts'],
   bridge: ['shared/'],
   service: ['shared/'],
-  main: ['shared/', 'bridge/', 'resources/'],
+  main: ['shared/', 'bridge/', 'resources/', 'native/contract.ts'],
   src: ['shared/'],
   popout: ['shared/', 'src/ground/ui/', 'src/ground/design/'],
 }

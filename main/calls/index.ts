@@ -1,10 +1,54 @@
-// What the rest of the main process asks of call media. There is none yet, so nothing is running.
+// Shared sound, remote control and global keybinds, put together over the platform.
+import { BrowserWindow, desktopCapturer, globalShortcut, screen } from 'electron'
+import { CH } from '../../bridge/channels.ts'
+import { systemClock } from '../../shared/clock.ts'
+import { getWindow, sendToRenderer, showAndFocus, toggleWindow } from '../main-window.ts'
+import { inputHeld } from '../secret/index.ts'
+import { createAudioHost } from './audio-host.ts'
+import { createInputGate } from './input/gate.ts'
+import { createKeybindHost } from './keybind-host.ts'
+import { loadAudioCap, loadInputCap } from './native-modules.ts'
+import type { ListSources } from './sources.ts'
 
-/** Stops every per-application audio capture. */
-export function stopAllAudio(): void {}
+const listSources: ListSources = (type) =>
+  desktopCapturer.getSources({ types: [type], thumbnailSize: { width: 1, height: 1 } })
+
+export const audioHost = createAudioHost({
+  loadAudioCap,
+  loadInputCap,
+  listSources,
+  ownPid: process.pid,
+  push: (...block) => sendToRenderer(CH.audio.pcm, ...block),
+})
+
+export const keybindHost = createKeybindHost({
+  shortcuts: () => globalShortcut,
+  loadInputCap,
+  onAction(action) {
+    if (action === 'showWindow') toggleWindow()
+    if (action === 'openSettings') showAndFocus()
+    sendToRenderer(CH.keybinds.action, action)
+  },
+  onHold: (edge) => sendToRenderer(CH.keybinds.hold, edge),
+})
+
+export const control = createInputGate({
+  loadInputCap,
+  listSources,
+  screen: () => screen,
+  getWindow,
+  getOwnWindows: () => BrowserWindow.getAllWindows(),
+  ownPid: process.pid,
+  held: () => inputHeld(),
+  ownKeybinds: keybindHost.ownKeybinds,
+  clock: systemClock,
+  onPaused: (paused) => sendToRenderer(paused ? CH.input.controlPaused : CH.input.controlResumed),
+})
+
+export const stopAllAudio = audioHost.stopAll
 
 /** Ends remote control, and releases the keys and buttons that it holds. */
-export function closeInputGate(): void {}
+export const closeInputGate = control.closeGate
 
 /** Unregisters the global shortcuts and stops the held-key hook. */
-export function teardownKeybinds(): void {}
+export const teardownKeybinds = keybindHost.teardown

@@ -1,13 +1,21 @@
-// A screen share and the phone's sign-in code exclude each other: whichever came first refuses the other.
+// A screen share and a secret code on the screen exclude each other: whichever came first refuses the other.
 
-const CAPTURE_LIVE_ERROR = 'screen share live'
+export const CAPTURE_LIVE_ERROR = 'screen share live'
 
 let captureLive = false
 let linkQrUp = false
+let codeWindowOpen = () => false
+
+export function setSecretWindowProbe(probe: () => boolean): void {
+  codeWindowOpen = probe
+}
+
+/** Ask again after every wait: a share can start while the vault works. */
+export const secretCodeWindowAllowed = (): boolean => !captureLive
 
 /** False while a code is on the screen; true also notes that a capture is live. */
 export function displayCaptureAllowed(): boolean {
-  if (linkQrUp) return false
+  if (linkQrUp || codeWindowOpen()) return false
   captureLive = true
   return true
 }

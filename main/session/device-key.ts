@@ -1,15 +1,16 @@
 import { join } from 'node:path'
 import { b64UrlOfSize, bytesToB64Url } from '../../shared/base64url.ts'
-import {
-  DEVICE_KEY_BYTES,
-  devicePublicKey,
-  generateDeviceKeyPair,
-  parseDevicePub,
-  WrapError,
-} from '../../shared/device-seal.ts'
-import { isEpochNumber, isKeyBindingId, openCmkWrap, openWrapToEnvelope, rewrap } from '../../shared/device-wrap.ts'
 import { errorText } from '../../shared/errors.ts'
 import { isRecord, parseJson } from '../../shared/json.ts'
+import { DEVICE_KEY_BYTES, parseDevicePub } from '../../shared/media/device-pub.ts'
+import {
+  devicePublicKey,
+  generateDeviceKeyPair,
+  openCmkWrap,
+  openWrapToEnvelope,
+  rewrap,
+} from '../../shared/media/device-wrap.ts'
+import { isEpochNumber, isKeyBindingId, WrapError } from '../../shared/media/wrap-formats.ts'
 import { createChain } from './chain.ts'
 import { sealedFile } from './sealed-file.ts'
 import type { SecretStore } from './secret-store.ts'

@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
-import { SECRET_OUTBOX_MAX_CHARS } from './outbox-files.ts'
+import { SECRET_OUTBOX_MAX_CHARS } from '../../shared/outbox.ts'
 import { startDevice, startServer } from './test-device.ts'
 
 const entry = (body: string | number) => ({ msg: { type: 'dm-send', body }, queuedAt: 1 })

@@ -1,10 +1,8 @@
 import { join } from 'node:path'
 import { isRecord } from '../../shared/json.ts'
-import { capPersistedOutbox, type OutboxEntry } from '../../shared/outbox.ts'
+import { capPersistedOutbox, type OutboxEntry, SECRET_OUTBOX_MAX_CHARS } from '../../shared/outbox.ts'
 import { OwnedQueue, type QueueRules } from './owned-queue.ts'
 import type { SecretStore } from './secret-store.ts'
-
-export const SECRET_OUTBOX_MAX_CHARS = 4 * 2 ** 20
 
 // What is in a queue is the page's business: it checks the entries when it restores them.
 const GATEWAY_RULES: QueueRules<OutboxEntry[]> = {

@@ -70,6 +70,10 @@ export function watchForPageLoss(window: BrowserWindow): void {
     if (showedLinkCode && !window.isDestroyed()) window.setContentProtection(false)
     onRendererGone()
     releaseScreenAwake()
+    // The new document knows nothing of the old one's captures, grant and pop-out, and would never end them.
+    stopAllAudio()
+    closeInputGate()
+    closePopout()
   })
   window.on('closed', onRendererGone)
   window.on('closed', releaseScreenAwake)

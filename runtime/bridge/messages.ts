@@ -4,6 +4,8 @@ export interface PageSetup {
   headless: boolean
   platform: string
   argv: string[]
+  /** The program listens for keys. */
+  reportsKeys: boolean
 }
 
 export interface PortEnd {
@@ -41,6 +43,7 @@ export type FromPage =
   | { kind: 'ask'; id: number; question: Question }
   | { kind: 'theme-color'; color: string | null }
   | { kind: 'open'; url: string }
+  | { kind: 'key'; key: string }
   | { kind: 'right-click'; click: RightClick }
   | { kind: 'focus'; focused: boolean }
 

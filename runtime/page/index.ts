@@ -21,6 +21,7 @@ function start() {
   reportNewWindows(line)
   reportRightClicks(line)
   reportThemeColor(line)
+  if (setup.reportsKeys) addEventListener('keydown', ({ key }) => line.tell({ kind: 'key', key }), { capture: true })
   if (setup.headless) {
     followFocus(line)
   } else {

@@ -1,6 +1,8 @@
 import { options } from '../options.ts'
 import { serve } from '../serve.ts'
 import { announce } from './announce.ts'
+import { showMessageWindow } from './message-window.ts'
+import { askWhereToSave } from './save-window.ts'
 
 interface Dialog {
   kind: 'message' | 'error' | 'open' | 'save'
@@ -8,21 +10,38 @@ interface Dialog {
   message?: string
   detail?: string
   buttons?: string[]
+  defaultId?: number
+  checkbox?: { label: string; checked: boolean }
   defaultPath?: string
 }
 
 /** A button's label or the chosen paths; `null` cancels. */
 export type DialogAnswer = string | string[] | null
 
-/** Those that wait for an answer, oldest first. */
-export const openDialogs = new Map<Dialog, (answer: DialogAnswer) => void>()
+type Settle = (answer: DialogAnswer, checkboxChecked?: boolean) => void
 
-/** Only a test can answer: without one, every dialog is cancelled. */
-async function ask(kind: Dialog['kind'], { title, message, detail, buttons, defaultPath }: Omit<Dialog, 'kind'>) {
-  announce(`Dialog, cancelled: ${[title, message, detail].filter(Boolean).join(' · ') || kind}`)
-  if (!options.played) return []
-  const dialog = { kind, title, message, detail, buttons, defaultPath }
-  return [(await new Promise<DialogAnswer>((answer) => openDialogs.set(dialog, answer))) ?? []].flat()
+/** Those that wait for an answer, oldest first. */
+export const openDialogs = new Map<Dialog, Settle>()
+
+/** A test can answer every dialog, and a person at a display a message box; any other is cancelled. */
+function ask(kind: Dialog['kind'], wanted: Omit<Dialog, 'kind'>, signal?: AbortSignal) {
+  const { title, message, detail, buttons, defaultId, checkbox, defaultPath } = wanted
+  const dialog = { kind, title, message, detail, buttons, defaultId, checkbox, defaultPath }
+  const onDisplay = kind === 'message' && !options.headless
+  return new Promise<{ chosen: string[]; checked: boolean }>((resolve) => {
+    let takeDown: (() => void) | undefined
+    const settle: Settle = (answer, checked = checkbox?.checked ?? false) => {
+      if (!openDialogs.delete(dialog)) return
+      takeDown?.()
+      resolve({ chosen: [answer ?? []].flat(), checked })
+    }
+    openDialogs.set(dialog, settle)
+    signal?.addEventListener('abort', () => settle(null))
+    if (onDisplay) takeDown = showMessageWindow(dialog, ({ button, checked }) => settle(button ?? null, checked))
+    if (onDisplay || options.played) return
+    announce(`Dialog, cancelled: ${[title, message, detail].filter(Boolean).join(' · ') || kind}`)
+    settle(null)
+  })
 }
 
 /** Each of them may be given a window first. */
@@ -31,16 +50,19 @@ const optionsOf = <Options>(args: Arguments<Options>) => (args.length === 2 ? ar
 
 export const dialog = serve<Electron.Dialog>('dialog', {
   async showMessageBox(...args: Arguments<Electron.MessageBoxOptions>) {
-    const { buttons = ['OK'], cancelId = 0, ...texts } = optionsOf(args)
-    const [label] = await ask('message', { ...texts, buttons })
-    return { response: label ? buttons.indexOf(label) : cancelId, checkboxChecked: false }
+    const { buttons = ['OK'], cancelId = 0, checkboxLabel, checkboxChecked = false, signal, ...texts } = optionsOf(args)
+    const checkbox = checkboxLabel ? { label: checkboxLabel, checked: checkboxChecked } : undefined
+    const { chosen, checked } = await ask('message', { ...texts, buttons, checkbox }, signal)
+    return { response: chosen[0] ? buttons.indexOf(chosen[0]) : cancelId, checkboxChecked: checked }
   },
   async showOpenDialog(...args: Arguments<Electron.OpenDialogOptions>) {
-    const filePaths = await ask('open', optionsOf(args))
+    const { chosen: filePaths } = await ask('open', optionsOf(args))
     return { canceled: filePaths.length === 0, filePaths }
   },
   async showSaveDialog(...args: Arguments<Electron.SaveDialogOptions>) {
-    const [filePath = ''] = await ask('save', optionsOf(args))
+    const wanted = optionsOf(args)
+    const byPerson = !options.headless && !options.played
+    const [filePath = ''] = byPerson ? [await askWhereToSave(wanted.defaultPath)] : (await ask('save', wanted)).chosen
     return { canceled: filePath === '', filePath }
   },
   showErrorBox: (title, message) => void ask('error', { title, message }),

@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { serve } from '../serve.ts'
+import { concealedWindows } from '../windows/concealed.ts'
 import { announce } from './announce.ts'
 
 /** The addresses and paths handed to other programs, in order. */
@@ -25,7 +26,15 @@ export const shell = serve<Electron.Shell>('shell', {
   readShortcutLink: (path) => ({ target: readFileSync(path, 'utf8').trim() }),
 })
 
-const copy = (text: string) => void Object.assign(copied, { text, image: null })
+let concealedText: string | undefined
+
+/** Whether the clipboard holds what was copied while a concealed window was open. */
+export const copiedIsConcealed = () => copied.text === concealedText
+
+function copy(text: string) {
+  concealedText = text && concealedWindows.size > 0 ? text : undefined
+  Object.assign(copied, { text, image: null })
+}
 
 export const clipboard = serve<Electron.Clipboard>('clipboard', {
   readText: async () => copied.text,

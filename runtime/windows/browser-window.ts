@@ -3,6 +3,7 @@ import { unlessGone } from '../chromium/pipe.ts'
 import { allowed, platformEvent, serveEmitter } from '../events.ts'
 import { type ColorScheme, options } from '../options.ts'
 import { serveClass } from '../serve.ts'
+import { concealedWindows } from './concealed.ts'
 import { keepPlaced } from './display.ts'
 import type { Placement, Size } from './tab.ts'
 import { Page } from './web-contents.ts'
@@ -24,6 +25,8 @@ export const appearance = { colorScheme: options.colorScheme }
 
 let lastId = 0
 
+const centred = ({ width, height }: Size) => ({ x: Math.round((1920 - width) / 2), y: Math.round((1080 - height) / 2) })
+
 /** A window as the operating system knows it; `served` is what the program holds. */
 export class DeskWindow {
   readonly id = ++lastId
@@ -31,14 +34,19 @@ export class DeskWindow {
   readonly served: Electron.BrowserWindow
   readonly state
 
+  readonly #parent?: DeskWindow
   #closing?: Promise<true>
 
   constructor(wanted: Electron.BrowserWindowConstructorOptions) {
     const { width = 800, height = 600, title = '', show = true, webPreferences = {} } = wanted
     const size = (this.id === 1 && options.windowSize) || { width, height }
+    this.#parent = [...openWindows].find(({ served }) => served === wanted.parent)
     this.state = {
       title,
       size,
+      position: { x: wanted.x ?? 0, y: wanted.y ?? 0 },
+      parentId: this.#parent?.id ?? null,
+      enabled: true,
       visible: show,
       minimized: false,
       maximized: false,
@@ -101,7 +109,10 @@ export class DeskWindow {
 
   #destroy() {
     if (!openWindows.delete(this)) return
+    concealedWindows.delete(this.id)
+    for (const child of openWindows) if (child.#parent === this) child.#destroy()
     this.page.destroy()
+    if (this.state.focused && this.#parent) this.#parent.#focus()
     this.served.emit('closed')
     windowEvents.emit('closed')
   }
@@ -164,13 +175,25 @@ export class DeskWindow {
       isDestroyed: () => !openWindows.has(this),
       getSize: () => [state.size.width, state.size.height],
       setSize: (width, height) => unlessGone(this.resize({ width, height })),
+      // These windows have no frame of their own.
+      getContentSize: () => [state.size.width, state.size.height],
+      setContentSize: (width, height) => unlessGone(this.resize({ width, height })),
+      getBounds: () => ({ ...state.position, ...state.size }),
+      setPosition: (x, y) => note({ position: { x, y } }),
+      center: () => note({ position: centred(state.size) }),
+      isEnabled: () => state.enabled,
+      setEnabled: (enabled) => note({ enabled }),
       getTitle: () => state.title,
       setTitle: (title) => note({ title }),
       setBackgroundColor: (backgroundColor) => note({ backgroundColor }),
       flashFrame: (flashing) => note({ flashing }),
       setAlwaysOnTop: (alwaysOnTop) => note({ alwaysOnTop }),
-      setContentProtection: (contentProtected) => note({ contentProtected }),
+      setContentProtection: (contentProtected) => {
+        note({ contentProtected })
+        if (contentProtected && this.id > 1) concealedWindows.add(this.id)
+      },
       setOverlayIcon: (image, description) => note({ badge: image && { image: image.toDataURL(), description } }),
+      getNativeWindowHandle: () => Buffer.from(BigInt64Array.of(BigInt(this.id)).buffer),
       getMediaSourceId: () => `window:${this.id}:0`,
       // These windows never have a menu.
       removeMenu: () => {},

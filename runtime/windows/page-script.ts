@@ -4,12 +4,17 @@ import type { PageSetup } from '../bridge/messages.ts'
 import { options } from '../options.ts'
 
 /** `page/`, with its setup and the program's bridge script, in a scope that the page can't reach. */
-export function pageScript(address: string, { preload, additionalArguments = [] }: Electron.WebPreferences): string {
+export function pageScript(
+  address: string,
+  { preload, additionalArguments = [] }: Electron.WebPreferences,
+  reportsKeys: boolean,
+): string {
   const setup: PageSetup = {
     address,
     headless: options.headless,
     platform: process.platform,
     argv: additionalArguments,
+    reportsKeys,
   }
   return `((setup, preload) => {
 ${readFileSync(join(__dirname, 'page.js'), 'utf8')}

@@ -59,7 +59,9 @@ export class Page {
     this.#host = host
     this.throttled = host.preferences.backgroundThrottling ?? true
     this.contents = this.#serve()
-    const script = this.#documents.address.then((address) => pageScript(address, host.preferences))
+    const script = this.#documents.address.then((address) =>
+      pageScript(address, host.preferences, this.contents.listenerCount('before-input-event') > 0),
+    )
     this.tab = openTab(host.size, script, this.#tabListener())
   }
 
@@ -111,6 +113,7 @@ export class Page {
       loadURL: (url) => this.#load(url),
       loadFile: (file, where) => this.#load(fileUrl(file, where)),
       reload: () => this.#reload(),
+      executeJavaScript: (code) => this.#evaluate(code),
       send: (channel, ...args) => this.#push(channel, args, []),
       postMessage: (channel, message, ports = []) => this.#push(channel, [message], ports),
       getBackgroundThrottling: () => this.throttled,
@@ -147,6 +150,15 @@ export class Page {
     this.#ownLoad = false
     this.contents.emit('did-fail-load', platformEvent(), ERR_FAILED, errorText, url, true)
     throw new Error(`${errorText} loading '${url}'`)
+  }
+
+  async #evaluate(expression: string) {
+    this.#assertAlive()
+    const { devTools } = await this.tab
+    const outcome = await devTools.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true })
+    // As on Electron, the error quotes nothing of the script.
+    if (outcome.exceptionDetails) throw new Error('Script failed to execute')
+    return outcome.result.value
   }
 
   #reload() {
@@ -195,6 +207,8 @@ export class Page {
         return this.#askToOpen(toProgramAddress(message.url))
       case 'right-click':
         return this.contents.emit('context-menu', platformEvent(), contextMenuParams(message.click))
+      case 'key':
+        return this.contents.emit('before-input-event', platformEvent(), { type: 'keyDown', key: message.key })
       case 'focus':
         return this.#host.onFocus(message.focused)
     }

@@ -1,0 +1,141 @@
+import { expect, test, vi } from 'vitest'
+import type { AudioCap, InputCap, KeyListener } from '../../native/contract.ts'
+import { createAudioHost } from './audio-host.ts'
+import { createKeybindHost } from './keybind-host.ts'
+
+const OWN_PID = 7
+
+const inputCap = () =>
+  ({
+    available: () => true,
+    virtualScreenRect: vi.fn(),
+    windowRect: vi.fn(),
+    windowPid: (hwnd) => (hwnd === 1 ? OWN_PID : 30),
+    moveMouse: vi.fn(),
+    mouseButton: vi.fn(),
+    mouseWheel: vi.fn(),
+    keyEvent: vi.fn(),
+    keyUnicodeChar: vi.fn(),
+    startKeyHook: vi.fn(async (_listener: KeyListener) => true),
+    setWatchedKeys: vi.fn(),
+    stopKeyHook: vi.fn(),
+  }) satisfies InputCap
+
+function audio() {
+  let lastHandle = 0
+  const cap = {
+    available: async () => true,
+    listApps: async () => [
+      { pid: 20, name: 'player.exe' },
+      { pid: 21, name: 'DWM.exe' },
+    ],
+    start: vi.fn<AudioCap['start']>(async () => ++lastHandle),
+    stop: vi.fn(),
+    stopAll: vi.fn(),
+  }
+  const push = vi.fn()
+  const host = createAudioHost({
+    loadAudioCap: async () => cap,
+    loadInputCap: inputCap,
+    listSources: async () => ['window:1:0', 'window:2:0', 'screen:3:0'].map((id) => ({ id, display_id: '' })),
+    ownPid: OWN_PID,
+    push,
+  })
+  return { cap, host, push }
+}
+
+test.each([
+  [{ system: true, pid: 20 }, [OWN_PID, 1]],
+  [{ system: false, windowSourceId: 'window:2:0' }, [30, 0]],
+  [{ pid: 20 }, [20, 0]],
+  [{ windowSourceId: 'window:1:0' }, undefined],
+  [{ windowSourceId: 'window:9:0', pid: 20 }, undefined],
+  [{ windowSourceId: 'screen:3:0' }, undefined],
+  [{ pid: 21 }, undefined],
+  [{ pid: 22 }, undefined],
+  [{ system: 'yes' }, undefined],
+  [null, undefined],
+])('what %j captures', async (wanted, captured) => {
+  const { cap, host } = audio()
+  expect(await host.start(wanted)).toBe(captured ? 1 : 0)
+  expect(cap.start.mock.calls[0]?.slice(0, 2)).toEqual(captured)
+})
+
+test('seventeen starts at once make sixteen captures, and a stop frees a place and ends the blocks', async () => {
+  const { cap, host, push } = audio()
+  const handles = await Promise.all(Array.from({ length: 17 }, () => host.start({ pid: 20 })))
+  expect(handles.filter(Boolean)).toHaveLength(16)
+  host.stop(1)
+  host.stop(99)
+  for (const [, , deliver] of cap.start.mock.calls.slice(0, 2)) deliver(new Float32Array(2), 48_000, 2)
+  expect([cap.stop.mock.calls, push.mock.calls.map(([handle]) => handle)]).toEqual([[[1]], [2]])
+  expect(await host.start({ system: true })).toBe(17)
+  host.stopAll()
+  host.stopAll()
+  expect(cap.stopAll).toHaveBeenCalledOnce()
+})
+
+test('a start that waits while the page dies leaves no capture', async () => {
+  const { cap, host } = audio()
+  const resolving = host.start({ pid: 20 })
+  host.stopAll()
+  expect([await resolving, cap.start.mock.calls]).toEqual([0, []])
+
+  cap.start.mockImplementationOnce(async () => {
+    host.stopAll()
+    return 5
+  })
+  expect([await host.start({ pid: 20 }), cap.stop.mock.calls]).toEqual([0, [[5]]])
+})
+
+function keybinds() {
+  const cap = inputCap()
+  const registered = new Set<string>()
+  const shortcuts = {
+    register(accelerator: string) {
+      if (accelerator === '???') throw new Error('conversion failure')
+      return accelerator !== 'Taken' && Boolean(registered.add(accelerator))
+    },
+    unregister: vi.fn((accelerator: string) => void registered.delete(accelerator)),
+    unregisterAll: () => registered.clear(),
+  }
+  const host = createKeybindHost({ shortcuts: () => shortcuts, loadInputCap: () => cap, onAction() {}, onHold() {} })
+  return { cap, host, registered, shortcuts }
+}
+
+const press = (accelerator: string, vk?: number) => ({ accelerator, action: 'toggleMute', vk })
+
+test('a configuration replaces the last; a refused chord costs only itself, and a malformed one changes nothing', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const { host, registered, shortcuts } = keybinds()
+  const entries = [press('Taken'), press('???', 256), null, press('', 70), press('Alt+Super+M', 77)]
+  expect(await host.setConfig({ press: entries, holdVks: [0, 20, 3.5] })).toEqual({
+    holdHook: 'live',
+    refused: ['Taken', '???'],
+  })
+  expect(warn.mock.calls.map(([line]) => line)).toEqual([
+    '[keybinds] failed to register Taken (in use?)',
+    '[keybinds] invalid accelerator ???:',
+  ])
+  expect(await host.setConfig({ press: [] })).toEqual({ holdHook: 'none' })
+  expect(host.ownKeybinds()).toEqual([
+    { vk: 20, mods: [] },
+    { vk: 70, mods: [] },
+    { vk: 77, mods: ['alt', 'win'] },
+  ])
+
+  await host.setConfig({ press: Array.from({ length: 70 }, (_, at) => press(`Key${at}`)), holdVks: [] })
+  expect([shortcuts.unregister.mock.calls, registered.size]).toEqual([[['Alt+Super+M']], 64])
+  warn.mockRestore()
+})
+
+test('one hook serves while there are hold keys, and one that failed is tried again', async () => {
+  const { cap, host } = keybinds()
+  const hold = async (...holdVks: number[]) => (await host.setConfig({ press: [], holdVks })).holdHook
+  cap.startKeyHook.mockResolvedValueOnce(false)
+  expect(await hold(20)).toBe('unavailable')
+  expect(await Promise.all([hold(20, 162), hold(20)])).toEqual(['live', 'live'])
+  expect(cap.startKeyHook).toHaveBeenCalledTimes(2)
+  expect(cap.setWatchedKeys).toHaveBeenLastCalledWith([20])
+  expect([await hold(), cap.stopKeyHook.mock.calls.length]).toEqual(['none', 1])
+})

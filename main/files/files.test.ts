@@ -1,0 +1,115 @@
+import { createHash } from 'node:crypto'
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { manualClock } from '../../shared/manual-clock.ts'
+import { testFolder } from '../test-folder.ts'
+import { createHashSessions } from './hash-sessions.ts'
+import { createReceipts } from './receipts.ts'
+import { exportTarget } from './saved-copies.ts'
+import { Saves } from './saves.ts'
+import { playedCopies } from './test-copies.ts'
+
+const sha = (text: string) => createHash('sha256').update(text).digest('hex')
+
+function setUp() {
+  const [folder, clock] = [testFolder(), manualClock()]
+  const [target, receiptsFile] = [join(folder, 'plan.pdf'), join(testFolder(), 'receipts.json')]
+  const { desktop, copies } = playedCopies(target)
+  const saves = new Saves(copies, createReceipts(receiptsFile, clock), clock)
+  onTestFinished(() => saves.closeAll())
+  const grant = async () => (await saves.choose('plan.pdf'))?.id
+  async function writing(text: string) {
+    const id = await grant()
+    expect(await saves.open(id, true)).toBe(0)
+    await saves.append(id, Buffer.from(text))
+    return id
+  }
+  const restarted = () => createReceipts(receiptsFile, clock)
+  return { folder, target, clock, desktop, saves, grant, writing, receiptsFile, restarted }
+}
+
+test.each([
+  ['photo', 'image/jpeg', 'photo.jpeg'],
+  ['photo.png', 'image/jpeg', 'photo.png'],
+  ['../../x', undefined, '_.._x'],
+  [' . .', undefined, 'received-file'],
+  [7, 'image/gif', 'received-file.gif'],
+  ['a'.repeat(300), 'image/webp', `${'a'.repeat(195)}.webp`],
+  [`a.${'b'.repeat(300)}`, undefined, `a.${'b'.repeat(198)}`],
+])('%j of the type %s is offered as %j', (name, mime, suggested) => {
+  expect(exportTarget(name, mime)).toBe(suggested)
+})
+
+test('a save goes on where it stopped, and is found again after a restart', async () => {
+  const { folder, target, desktop, saves, grant, writing, restarted } = setUp()
+  const id = await writing('abc')
+  await saves.abort(id, false)
+  expect(await saves.open(id, true)).toBe(3)
+  await saves.append(id, Buffer.from('def'))
+  expect(await saves.hash(id)).toBe(sha('abcdef'))
+  await saves.finalize(id, 't1')
+  expect([readdirSync(folder), readFileSync(target, 'utf8')]).toEqual([['plan.pdf'], 'abcdef'])
+  expect(await restarted().find('t1')).toBe(target)
+  await expect(saves.open(id, true)).rejects.toThrow('unknown save target')
+  await grant()
+  expect(desktop.askForPath.mock.calls.flat()).toEqual(['plan.pdf', target])
+})
+
+test("two saves to one target touch neither each other's bytes nor another program's part file", async () => {
+  const { folder, target, saves, writing } = setUp()
+  writeFileSync(`${target}.part`, 'theirs')
+  const [one, two] = [await writing('one'), await writing('two')]
+  await saves.abort(one, true)
+  await saves.finalize(two, undefined)
+  expect(readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'))).toEqual(['two', 'theirs'])
+})
+
+test('a save that fails at its last step leaves the old file', async () => {
+  const { folder, target, saves, writing } = setUp()
+  const id = await writing('new')
+  for (const part of readdirSync(folder)) rmSync(join(folder, part))
+  writeFileSync(target, 'old')
+  await expect(saves.finalize(id, 't1')).rejects.toEqual(new Error('commit save target failed'))
+  expect(readFileSync(target, 'utf8')).toBe('old')
+})
+
+test('a save that is dropped while it opens leaves nothing', async () => {
+  const { folder, saves, grant } = setUp()
+  const id = await grant()
+  const refused = expect(saves.open(id, false)).rejects.toThrow('save target cancelled')
+  await Promise.all([saves.abort(id, true), refused])
+  expect(readdirSync(folder)).toEqual([])
+})
+
+test('an idle grant goes with its bytes, and one that is being written stays', async () => {
+  const { folder, clock, saves, grant, writing } = setUp()
+  const [idle, busy] = [await writing('a'), await writing('b')]
+  await saves.abort(idle, false)
+  clock.advance(3_600_001)
+  await grant()
+  await expect(saves.hash(idle)).rejects.toThrow('unknown save target')
+  expect([await saves.hash(busy), readdirSync(folder).length]).toEqual([sha('b'), 1])
+})
+
+test('a receipt goes when its file was deleted, and stays while its drive is away', async () => {
+  const { folder, receiptsFile, restarted } = setUp()
+  mkdirSync(join(folder, 'here'))
+  const receipt = (transferId: string, at: number) => ({ transferId, path: join(folder, transferId, 'x'), at })
+  const items = [receipt('here', 1), null, receipt('../bad', 2), receipt('away', 3), receipt('here', 4)]
+  writeFileSync(receiptsFile, JSON.stringify({ v: 1, items }))
+  const receipts = restarted()
+  expect(await receipts.ids()).toEqual(['away', 'here'])
+  expect([await receipts.find('here'), await receipts.find('away')]).toEqual([null, null])
+  expect(await restarted().ids()).toEqual(['away'])
+})
+
+test('the seventeenth hashing ends the one that was fed longest ago', () => {
+  const hashes = createHashSessions(manualClock())
+  const [fed, starved] = Array.from({ length: 16 }, hashes.begin)
+  hashes.feed(fed, Buffer.from('abc'))
+  hashes.begin()
+  expect(() => hashes.feed(fed, 'abc')).toThrow('expected binary chunk')
+  expect(hashes.end(fed)).toBe(sha('abc'))
+  expect(() => hashes.end(starved)).toThrow('unknown hash session')
+})

@@ -1,0 +1,67 @@
+import { mkdir, readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { MediaTally } from '../../bridge/records.ts'
+import { remove, statOf } from '../files/disk.ts'
+
+/** The store holds plaintext, so its folders are the user's alone. */
+const OWNER_ONLY_FOLDER = 0o700
+
+const MEDIA_STORE_DIRS = {
+  own: 'own',
+  received: 'received',
+  /** Items from before the split into own and received. Never written. */
+  unsorted: '',
+  quarantine: 'quarantine',
+  staging: '.staging',
+  partials: '.direct-partial',
+}
+
+export type Folder = keyof typeof MEDIA_STORE_DIRS
+
+export interface FoundFile {
+  path: string
+  size: number
+  modifiedAt: number
+}
+
+export const tallyOf = (files: readonly FoundFile[]): MediaTally => ({
+  count: files.length,
+  bytes: files.reduce((sum, { size }) => sum + size, 0),
+})
+
+/** Counts only the files that did go. */
+export async function removeAll(files: readonly FoundFile[]): Promise<MediaTally> {
+  const removed: FoundFile[] = []
+  for (const file of files) if (await remove(file.path)) removed.push(file)
+  return tallyOf(removed)
+}
+
+export type Folders = ReturnType<typeof foldersAt>
+
+export function foldersAt(root: string) {
+  const pathOf = (folder: Folder, name = '') => join(root, MEDIA_STORE_DIRS[folder], name)
+
+  /** A folder that can't be listed is empty. */
+  const namesIn = (folder: Folder): Promise<string[]> => readdir(pathOf(folder)).catch(() => [])
+
+  /** The path of a file to come. Folders are made only when something is put there. */
+  async function placeFor(folder: Folder, name: string): Promise<string> {
+    await mkdir(pathOf(folder), { recursive: true, mode: OWNER_ONLY_FOLDER })
+    return pathOf(folder, name)
+  }
+
+  /** The regular files directly in these folders. */
+  async function filesIn(...folders: Folder[]): Promise<FoundFile[]> {
+    const found: FoundFile[] = []
+    for (const folder of folders) {
+      for (const name of await namesIn(folder)) {
+        const path = pathOf(folder, name)
+        const status = await statOf(path)
+        if (status?.isFile()) found.push({ path, size: status.size, modifiedAt: status.mtimeMs })
+      }
+    }
+    return found
+  }
+
+  return { pathOf, namesIn, placeFor, filesIn }
+}
