@@ -6,13 +6,12 @@ import { type ComponentType, memo, Profiler, type ReactNode } from 'react'
 import { beforeAll, beforeEach, expect, type Mock, test, vi } from 'vitest'
 import { CH } from '../../bridge/channels.ts'
 import type { FriendRecord, ServerFrame, UserRecord } from '../../shared/frames/index.ts'
-import { type CallSession, type CallSessionOptions, NO_CALLS } from '../domains/calls/index.ts'
+import { AT_HOME, type CallState } from '../domains/calls/index.ts'
 import { testNetwork } from '../ground/gateway/test-network.ts'
 import { isConversationMuted, MUTE_FOREVER, markOnboarded, SK, writeText } from '../ground/prefs/index.ts'
-import { notBuilt } from '../ground/state/later.ts'
-import { createStore, useStore } from '../ground/state/store.ts'
+import { createStore } from '../ground/state/store.ts'
 import { ConfirmProvider, ToastProvider } from '../ground/ui/feedback/index.ts'
-import type { CallScreen, IncomingCallModal } from '../screens/call/index.ts'
+import type { CallScreen } from '../screens/call/CallScreen.tsx'
 import { DmThreadHost } from '../screens/chats/index.ts'
 import { AuthScreen } from '../screens/sign-in/index.ts'
 import { playMain } from '../test-bridge.ts'
@@ -30,7 +29,6 @@ const hostDraws = vi.hoisted((): string[] => [])
 const onDraw = vi.fn()
 let network = testNetwork()
 let main = playMain()
-let call: CallSessionOptions['call']
 let calls = playCalls()
 
 vi.mock(import('../ground/gateway/socket.ts'), () => ({
@@ -42,17 +40,12 @@ vi.mock(import('../ground/gateway/desktop-adapter.ts'), async (real) => {
   const adapter = await real()
   return { ...adapter, desktopAdapter: { ...adapter.desktopAdapter, getSessionToken: async () => 'token' } }
 })
-vi.mock(import('../domains/calls/session.ts'), () => ({
-  useCallSession(options: CallSessionOptions) {
-    call = options.call
-    return useStore(calls.session)
-  },
-}))
-vi.mock(import('../domains/calls/invites.ts'), async (real) => ({
+vi.mock('../domains/calls/session/engine.ts', () => ({ createCallEngine: () => calls.engine }))
+vi.mock(import('../domains/calls/state.ts'), async (real) => ({
   ...(await real()),
-  useCallInvites: () => ({ api: calls.invites, handle() {}, reset() {} }),
+  createCallState: () => calls.state,
 }))
-vi.mock(import('../screens/call/screens.ts'), () => ({ CallScreen: PlayedCall, IncomingCallModal: PlayedRing }))
+vi.mock(import('../screens/call/CallScreen.tsx'), () => ({ CallScreen: PlayedCall }))
 vi.mock(import('../widgets/people/profile-viewer.ts'), async (real) => ({
   ...(await real()),
   ProfileCard: Object.assign(PlayedCard, { preload: async () => {} }),
@@ -74,30 +67,20 @@ function counting(name: string, module: Record<string, ComponentType>) {
 }
 
 function playCalls() {
-  const invites = createStore(NO_CALLS)
+  const state = createStore<CallState>({ ...AT_HOME, room: '', name: '', clientId: '' })
   const nobody = { incomingRequest: null, controlledBy: null, controllingPeer: null, controlPausedByHost: false }
-  const session = createStore<CallSession>({
-    participants: new Map(),
-    connStatus: 'connected',
-    mediaNotice: null,
-    voiceChannel: null,
-    activeEventCall: null,
-    chatUnread: 0,
-    settingsVoice: {},
-    micOn: true,
-    deafened: false,
-    remoteControl: { ...nobody, ...spies('grant', 'deny', 'stopBeingControlled', 'stopControlling') },
-    gatewayHandlers: {
-      ...spies('onCallDeclined', 'onCallReach', 'onCallNoAnswer', 'onCallCancelled', 'onCallPromoted'),
-      ...spies('onCallbackRequested', 'onCallbackSent'),
+  const engine = {
+    ...spies('start'),
+    line: spies('enter', 'hangUp', 'release', 'setControlPolicy'),
+    media: { state: createStore<object>({ notice: null }) },
+    room: { state: createStore({ participants: new Map() }), chat: createStore({ unread: 0 }) },
+    control: {
+      state: createStore<object>(nobody),
+      ...spies('grant', 'deny', 'stopBeingControlled', 'stopControlling'),
     },
-    ...spies('setTransmitting', 'toggleMic', 'toggleDeafen', 'toggleCam', 'toggleShare', 'restartForUpdate'),
-    ...spies('startCallSolo', 'onFriendCall', 'joinDmCall', 'joinGroupCall', 'joinVoiceChannel', 'joinEventRoom'),
-    ...spies('acceptCall', 'declineIncoming'),
-    leave: () => call.change({ view: 'home', callChat: null }),
-  })
-  const change = (changes: Partial<CallSession>) => act(() => session.update((held) => ({ ...held, ...changes })))
-  return { invites, session, change }
+  }
+  const change = (changes: Partial<CallState>) => act(() => state.update((held) => ({ ...held, ...changes })))
+  return { state, engine, change }
 }
 
 function spies<Name extends string>(...names: Name[]) {
@@ -126,10 +109,6 @@ function PlayedCall({ header, thread, onLeave }: PropsOf<typeof CallScreen>) {
   )
 }
 
-function PlayedRing({ from, onAccept }: PropsOf<typeof IncomingCallModal>) {
-  return <Buttons of={`ring: ${from.displayName}`} answer={() => onAccept(true)} />
-}
-
 function PlayedCard({ fallback, muted, onCall, ...card }: PropsOf<typeof ProfileCard>) {
   const actions = { message: card.onMessage, block: card.onBlock, report: card.onReport }
   const mute = { [muted ? 'unmute' : 'mute']: card.onMute }
@@ -147,11 +126,19 @@ const receive = (...frames: ServerFrame[]) =>
 const sent = (type: string) => network.latest().sent.filter((frame) => frame.type === type)
 const press = (name: string | RegExp) => userEvent.click(screen.getByRole('button', { name }))
 const shown = () =>
-  [...document.querySelectorAll('section[aria-label*=": "]')]
+  [...document.querySelectorAll('section[aria-label*=": "], [aria-label^="Call from"]')]
     .filter((section) => !section.closest('[inert]'))
     .map((section) => section.getAttribute('aria-label'))
 const rail = () => within(screen.getByRole('navigation', { name: 'Conversations' }))
-const callIlvo = () => act(() => call.change({ view: 'call', callChat: { kind: 'dm', userId: 'ilvo' } }))
+const ringFrom = (from: FriendRecord): ServerFrame => ({ type: 'call-invite-in', roomId: 'r1', from, kind: 'video' })
+const hangUp = () => calls.change(AT_HOME)
+
+async function callIlvo() {
+  await receive(ringFrom(ilvo))
+  await press('Answer with video')
+  await vi.waitFor(() => expect(calls.engine.line.enter).toHaveBeenCalled())
+  await act(async () => {})
+}
 
 async function greet(self: UserRecord) {
   markOnboarded(self.id)
@@ -188,37 +175,39 @@ beforeEach(() => {
 
 test('a call takes the main pane, stays mounted behind a conversation, and says what is wrong with it', async () => {
   await start()
-  callIlvo()
+  await callIlvo()
   expect([shown(), sent('dm-history-req')]).toMatchObject([['call: Ilvo'], [{ withUserId: 'ilvo' }]])
   const stage = screen.getByRole('region', { name: 'call: Ilvo' })
   within(stage).getByRole('textbox')
 
-  calls.change({ connStatus: 'disconnected', mediaNotice: 'No microphone' })
+  calls.change({ connStatus: 'disconnected' })
+  act(() => calls.engine.media.state.set({ notice: 'No microphone' }))
   screen.getByText('No microphone')
   screen.getByText(/^Can't reach signaling server at wss:/)
 
   act(() => main.push(CH.notify.activated, 'dm:noor'))
   expect([shown(), stage.isConnected, within(stage).queryByRole('textbox')]).toEqual([[], true, null])
-  act(calls.session.get().leave)
+  hangUp()
   expect(stage.isConnected).toBe(false)
 })
 
 test('a call area that failed leaves nothing behind once the call is over', async () => {
   await start()
   vi.spyOn(console, 'error').mockReturnValue()
-  calls.change({ mediaNotice: Object({ not: 'text' }) })
-  callIlvo()
+  calls.engine.media.state.set({ notice: { not: 'text' } })
+  await callIlvo()
   screen.getByText('This couldn’t be shown')
-  act(calls.session.get().leave)
+  hangUp()
   expect(screen.queryByText('This couldn’t be shown')).toBeNull()
 })
 
 test('when the root fails, the window keeps its title bar', async () => {
   await start()
   vi.spyOn(console, 'error').mockReturnValue()
-  calls.change({
-    voiceChannel: Object.defineProperty({ communityId: '', channelId: '' }, 'communityId', { get: notBuilt }),
-  })
+  const fail = () => {
+    throw new Error('broken')
+  }
+  calls.change({ callChat: Object.defineProperty({ kind: 'dm', userId: '' } as const, 'userId', { get: fail }) })
   screen.getByText('This couldn’t be shown')
   expect(screen.queryByRole('navigation', { name: 'Conversations' })).toBeNull()
   screen.getByRole('button', { name: 'Close' })
@@ -226,11 +215,9 @@ test('when the root fails, the window keeps its title bar', async () => {
 
 test('a ring shows only outside a call; the demand to update waits for the call’s end and stops the ring', async () => {
   await start()
-  act(() => calls.invites.set({ ...NO_CALLS, incomingCall: { roomId: 'r1', from: noor, kind: 'video' } }))
-  await press('answer')
-  expect(calls.session.get().acceptCall).toHaveBeenCalledWith(true)
-
-  callIlvo()
+  await callIlvo()
+  expect(calls.engine.line.enter).toHaveBeenCalledWith({ micOn: true, camOn: true })
+  await receive(ringFrom(noor))
   const stage = screen.getByRole('region', { name: 'call: Ilvo' })
   await receive({ type: 'auth-failed', reason: 'update-required', minVersion: '99.0.0' })
   expect([shown(), stage.isConnected]).toEqual([['call: Ilvo'], true])
@@ -243,28 +230,29 @@ test('a ring shows only outside a call; the demand to update waits for the call�
 
 test('a request for control names the friend behind the peer, and so does the banner', async () => {
   await start()
-  callIlvo()
+  await callIlvo()
   const peer = { peerId: 'p1', name: 'IT support' }
-  const { remoteControl } = calls.session.get()
+  const { control, room } = calls.engine
   const participants = new Map([['p1', { userId: 'noor', name: peer.name }]])
-  calls.change({ participants, remoteControl: { ...remoteControl, incomingRequest: peer } })
+  act(() => room.state.set({ participants }))
+  act(() => control.state.update((roles) => ({ ...roles, incomingRequest: peer })))
   screen.getByRole('dialog', { name: 'Noor requests control' })
   await press('Allow control')
-  calls.change({ remoteControl: { ...remoteControl, controlledBy: peer } })
+  act(() => control.state.update((roles) => ({ ...roles, incomingRequest: null, controlledBy: peer })))
   expect(screen.getByText(/is controlling your screen/).textContent).toMatch(/^Noor /)
   await press('Stop')
-  expect(remoteControl.grant).toHaveBeenCalledOnce()
-  expect(remoteControl.stopBeingControlled).toHaveBeenCalledOnce()
+  expect(control.grant).toHaveBeenCalledOnce()
+  expect(control.stopBeingControlled).toHaveBeenCalledOnce()
 })
 
 test('the profile card mutes and reports in place, and closes for everything else', async () => {
   await start()
-  callIlvo()
+  await callIlvo()
   for (const name of ['profile', 'mute', 'unmute', 'report']) await press(name)
   expect(sent('conversation-mute').map((frame) => frame.mutedUntil)).toEqual([MUTE_FOREVER, 0])
   expect(shown()).toEqual(['call: Ilvo', 'card: Noor', 'report: Noor'])
   for (const name of ['cancel', 'ring']) await press(name)
-  expect(calls.session.get().onFriendCall).toHaveBeenCalledWith(noor, 'video')
+  screen.getByText('Calling Noor…')
 
   for (const name of ['profile', 'block']) await press(name)
   expect([shown(), sent('block-user')]).toEqual([['call: Ilvo'], []])
@@ -313,10 +301,9 @@ test('an ended session leaves no card or question; the next person gets their ow
   const conversations = [{ kind: 'dm' as const, id: 'ilvo', lastActivityTs: 5, unread: 0 }]
   await receive({ type: 'conversation-list', conversations, mutes: [{ convoId: 'ilvo', mutedUntil: MUTE_FOREVER }] })
   rail().getByText('Ilvo')
-  callIlvo()
+  await callIlvo()
   for (const name of ['profile', 'block']) await press(name)
   await press('profile')
-  act(calls.session.get().leave)
   screen.getByRole('dialog', { name: 'Block Noor?' })
 
   await receive({ type: 'rejected', reason: 'session-revoked' })

@@ -1,33 +1,50 @@
 import MicOff from 'lucide-react/icons/mic-off'
-import { type CallSession, callStageProps, callUnreadCount, controlLabels } from '../domains/calls/index.ts'
+import { type CallEngine, type CallState, callStageProps, callUnreadCount } from '../domains/calls/index.ts'
 import { useDmsApi } from '../domains/dms/index.ts'
 import { useGroupsApi } from '../domains/groups/index.ts'
 import { useSelected } from '../ground/state/source.ts'
+import { useStore } from '../ground/state/store.ts'
 import { Banner, classNames } from '../ground/ui/controls/index.ts'
 import { LazyIsland } from '../ground/ui/panes/index.ts'
 import { CallScreen } from '../screens/call/index.ts'
 import { DmThreadHost, GroupThreadHost } from '../screens/chats/index.ts'
 import styles from './CallArea.module.css'
 import { ControlBanner } from './shell/RemoteControl.tsx'
+import { useControlLabels } from './use-call-wiring.ts'
 import type { Root } from './use-root.ts'
 
 /** Stays mounted while the call is minimised, so that its media keeps flowing. */
-export function CallArea({ root, session }: { root: Root; session: CallSession }) {
-  const { call, nav, bound, people } = root
-  const { remoteControl, mediaNotice } = session
-  const names = useSelected(people, (known) => controlLabels(remoteControl, session.participants, known))
-  const unread = useDmsApi((api) => api.unread)
-  const groupUnread = useGroupsApi((api) => api.groupUnread)
-  const minimized = !nav.showingCall
-
+export function CallArea({ root }: { root: Root }) {
+  const engine = useStore(root.session.engine)
+  const connStatus = useSelected(root.session.state, (call) => call.connStatus)
+  const minimized = !root.nav.showingCall
   return (
     <div className={classNames(styles.area, minimized && 'minimized')} inert={minimized}>
+      {engine && <Notices root={root} engine={engine} />}
+      <SignalingBanner status={connStatus} serverUrl={root.server.serverApi.value} />
+      {engine && <Stage root={root} engine={engine} />}
+    </div>
+  )
+}
+
+interface EngineProps {
+  root: Root
+  engine: CallEngine
+}
+
+function Notices({ root, engine }: EngineProps) {
+  const { control, media } = engine
+  const names = useControlLabels(engine, root.people)
+  const paused = useSelected(control.state, (roles) => roles.controlPausedByHost)
+  const mediaNotice = useSelected(media.state, ({ notice }) => notice)
+  return (
+    <>
       <ControlBanner
         controlledByName={names.controlledBy}
         controllingName={names.controlling}
-        paused={remoteControl.controlPausedByHost}
-        onStop={remoteControl.stopBeingControlled}
-        onRelease={remoteControl.stopControlling}
+        paused={paused}
+        onStop={control.stopBeingControlled}
+        onRelease={control.stopControlling}
       />
       {mediaNotice && (
         <div className="banner warn" role="alert">
@@ -35,27 +52,34 @@ export function CallArea({ root, session }: { root: Root; session: CallSession }
           <span className="text">{mediaNotice}</span>
         </div>
       )}
-      <SignalingBanner status={session.connStatus} serverUrl={root.server.serverApi.value} />
-      {CallScreen && (
-        <LazyIsland onFail={session.leave}>
-          <CallScreen
-            {...callStageProps(bound, call.callingOut)}
-            session={session}
-            call={call}
-            people={people}
-            thread={!minimized && <CallThread root={root} />}
-            unread={callUnreadCount(bound, { unread, groupUnread }, session.chatUnread)}
-            minimized={minimized}
-            onReturn={nav.foregroundCall}
-            onLeave={root.leaveCall}
-          />
-        </LazyIsland>
-      )}
-    </div>
+    </>
   )
 }
 
-function SignalingBanner({ status, serverUrl }: { status: CallSession['connStatus']; serverUrl: string }) {
+function Stage({ root, engine }: EngineProps) {
+  const { session, call, nav, bound, people } = root
+  const unread = useDmsApi((api) => api.unread)
+  const groupUnread = useGroupsApi((api) => api.groupUnread)
+  const roomUnread = useSelected(engine.room.chat, (chat) => chat.unread)
+  const minimized = !nav.showingCall
+  return (
+    <LazyIsland onFail={session.leave}>
+      <CallScreen
+        {...callStageProps(bound, call.callingOut)}
+        session={session}
+        engine={engine}
+        people={people}
+        thread={!minimized && (bound.friend || bound.group) && <CallThread root={root} />}
+        unread={callUnreadCount(bound, { unread, groupUnread }, roomUnread)}
+        minimized={minimized}
+        onReturn={nav.foregroundCall}
+        onLeave={root.leaveCall}
+      />
+    </LazyIsland>
+  )
+}
+
+function SignalingBanner({ status, serverUrl }: { status: CallState['connStatus']; serverUrl: string }) {
   if (status === 'connected') return null
   if (status === 'connecting') return <Banner tone="warn">Connecting to signaling server ({serverUrl})…</Banner>
   return <Banner tone="error">Can't reach signaling server at {serverUrl}. Is it running and reachable?</Banner>
@@ -64,7 +88,7 @@ function SignalingBanner({ status, serverUrl }: { status: CallSession['connStatu
 function CallThread({ root: { self, bound, transfers } }: { root: Root }) {
   const { friend, group } = bound
   if (!self) return null
-  const getFiles = transfers?.makeDmFiles
+  const getFiles = transfers.makeDmFiles
   if (friend)
     return <DmThreadHost key={friend.userId} compact friend={friend} self={self} selfId={self.id} getFiles={getFiles} />
   return group && <GroupThreadHost key={group.id} compact group={group} selfId={self.id} />

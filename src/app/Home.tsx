@@ -2,8 +2,9 @@ import type { UserRecord } from '../../shared/frames/index.ts'
 import { useRecordsAt } from '../domains/navigation/index.ts'
 import { useStable } from '../ground/state/latest.ts'
 import { usePreloadWhenIdle } from '../ground/state/lazy-screen.tsx'
+import { useSelected } from '../ground/state/source.ts'
 import { ErrorBoundary } from '../ground/ui/panes/index.ts'
-import { MyCalendarPage } from '../screens/calendar/index.ts'
+import { CallScreen } from '../screens/call/index.ts'
 import { DmThreadHost, GroupThreadHost } from '../screens/chats/index.ts'
 import { CommunityMainHost, CommunitySidebarHost } from '../screens/community/index.ts'
 import { CommunityRail, ConversationsRail, RailColumn } from '../screens/rail/index.ts'
@@ -22,6 +23,8 @@ export function Home({ root }: { root: Root }) {
   usePreloadWhenIdle(SettingsHost)
   usePreloadWhenIdle(CommunitySidebarHost)
   usePreloadWhenIdle(CommunityMainHost)
+  usePreloadWhenIdle(session)
+  usePreloadWhenIdle(CallScreen)
   const communityRail = (
     <CommunityRail
       selectedCommunityId={selection.selectedCommunityId}
@@ -39,9 +42,9 @@ export function Home({ root }: { root: Root }) {
           <MainPane root={root} />
         </ErrorBoundary>
       )}
-      {nav.inCall && session && (
+      {nav.inCall && (
         <ErrorBoundary>
-          <CallArea root={root} session={session} />
+          <CallArea root={root} />
         </ErrorBoundary>
       )}
     </HomeShell>
@@ -52,10 +55,10 @@ function Column({ root, self }: { root: Root; self: UserRecord }) {
   const { nav, selection, session, overlays } = root
   const call = railCallFor({
     inCall: nav.inCall,
-    participantCount: session?.participants.size ?? 0,
+    participantCount: useSelected(session.state, ({ peerCount }) => peerCount),
     minimized: nav.callMinimized,
     openCommunityId: selection.selectedCommunityId,
-    voiceCommunityId: session?.voiceChannel?.communityId,
+    voiceCommunityId: root.communityCall.voiceChannel?.communityId,
     onReturn: nav.foregroundCall,
     onLeave: root.leaveCall,
   })
@@ -64,7 +67,7 @@ function Column({ root, self }: { root: Root; self: UserRecord }) {
       self={self}
       presence={root.presence}
       call={call}
-      onLogout={root.auth.logout}
+      onLogout={root.logout}
       onOpenSettings={overlays.openSettings}
       onOpenSearch={overlays.openSearch}
     >
@@ -88,7 +91,7 @@ function Rail({ root, self }: { root: Root; self: UserRecord }) {
         channel={channel}
         calendarOpen={selection.calendarOpen}
         self={self}
-        call={session}
+        call={root.communityCall}
         onOpenCalendar={nav.navCalendar}
         onSelectChannel={nav.navChannel}
         onReturnToCall={nav.foregroundCall}
@@ -109,18 +112,18 @@ function Rail({ root, self }: { root: Root; self: UserRecord }) {
       selectedSecret={selection.selectedSecret}
       openActivity={root.openConvos.activity}
       onShowFriends={nav.navFriends}
-      onShowCalendar={MyCalendarPage ? nav.navMyCalendar : undefined}
+      onShowCalendar={nav.navMyCalendar}
       onSelectFriend={nav.navFriend}
       onSelectGroup={nav.navGroup}
       onSelectSecret={nav.navSecret}
       onCloseConvo={selection.closeConvo}
       onNewGroup={root.overlays.openCreateGroup}
-      onCall={session?.onFriendCall}
+      onCall={session.onFriendCall}
     />
   )
 }
 
-function MainPane({ root: { self, nav, selection, session, overlays, transfers } }: { root: Root }) {
+function MainPane({ root: { self, nav, selection, session, communityCall, overlays, transfers } }: { root: Root }) {
   const { community, channel, group, dmFriend } = useRecordsAt(selection.nav)
   if (self && community) {
     return (
@@ -129,7 +132,7 @@ function MainPane({ root: { self, nav, selection, session, overlays, transfers }
         channel={channel}
         calendarOpen={selection.calendarOpen}
         self={self}
-        call={session}
+        call={communityCall}
       />
     )
   }
@@ -137,19 +140,19 @@ function MainPane({ root: { self, nav, selection, session, overlays, transfers }
     <HomeMainHost
       self={self}
       myCalendarOpen={selection.myCalendarOpen}
-      activeEventCall={session?.activeEventCall}
+      activeEventCall={communityCall.activeEventCall}
       group={group}
       dmFriend={dmFriend}
       secret={selection.selectedSecret !== null}
       unreadCount={selection.openUnread}
-      getFiles={transfers?.makeDmFiles}
+      getFiles={transfers.makeDmFiles}
       selectedFriend={selection.selectedFriend}
       onSelectFriend={nav.navFriend}
       onClose={selection.showFriends}
-      onCall={session?.onFriendCall}
-      onStartCall={session?.startCallSolo}
-      onJoinDmCall={session?.joinDmCall}
-      onJoinGroupCall={session?.joinGroupCall}
+      onCall={session.onFriendCall}
+      onStartCall={session.startCallSolo}
+      onJoinDmCall={session.joinDmCall}
+      onJoinGroupCall={session.joinGroupCall}
       onAddToGroup={overlays.openAddToGroup}
       onCreateGroupWith={overlays.openCreateGroupWith}
     />

@@ -63,8 +63,7 @@ function Card({ target, selfId, nav, onCall, onReport, onClose }: CardProps) {
       then(...args)
     }
   const dismiss = closing(() => target.onReturn?.())
-  const secretRow = (name: string) =>
-    SecretContactRow && <SecretContactRow userId={target.userId} name={name} onOpenChat={onClose} />
+  const secretRow = (name: string) => <SecretContactRow userId={target.userId} name={name} onOpenChat={onClose} />
 
   return (
     <LazyIsland onFail={dismiss}>

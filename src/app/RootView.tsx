@@ -25,14 +25,14 @@ export function RootView({ root }: { root: Root }) {
     [server.inviteBase, nav.navCommunity],
   )
   const mediaOffered = useSelected(gateway.connection, ({ features }) => features.mediaAttachments === true)
-  const mediaClient = mediaOffered && transfers ? transfers.mediaClient : null
+  const mediaClient = mediaOffered ? transfers.mediaClient : null
 
   return (
     <DiagnosticsContext value={root.debugAudio}>
       <GatewayProvider value={gateway}>
         <InviteProvider value={invites}>
           <MediaProvider value={mediaClient}>
-            <ProfileViewerHost selfId={root.self?.id ?? null} nav={nav} onCall={root.session?.onFriendCall}>
+            <ProfileViewerHost selfId={root.self?.id ?? null} nav={nav} onCall={root.session.onFriendCall}>
               <Banners root={root} />
               <ErrorBoundary resetKey={root.self?.id}>
                 <MainArea root={root} />
@@ -59,7 +59,7 @@ function Banners({ root: { liveSelf, updateRequired, update, session, diagnostic
         cannotSelfUpdate={optional && update.cannotSelfUpdate}
         version={update.version}
         failedInstall={update.failedInstall}
-        onRestart={session?.restartForUpdate ?? update.restart}
+        onRestart={session.restartForUpdate}
         onRetry={update.retryFailedInstall}
         onDismiss={update.dismissFailedInstall}
       />

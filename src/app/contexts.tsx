@@ -10,10 +10,10 @@ import { FriendsContext } from '../domains/friends/index.ts'
 import { GroupsContext } from '../domains/groups/index.ts'
 import { SessionsContext } from '../domains/logins/index.ts'
 import { LongTextContext } from '../domains/long-text/index.ts'
-import { MediaSyncContext } from '../domains/media/index.ts'
+import { FilesContext, MediaSyncContext } from '../domains/media/index.ts'
 import { SearchContext } from '../domains/search/index.ts'
 import { SecretContext, SecretDmsContext } from '../domains/secret/index.ts'
-import { WorkLocationsContext } from '../domains/time/index.ts'
+import { TimeContext, WorkLocationsContext } from '../domains/time/index.ts'
 import { type ConnectionApi, ConnectionContext } from '../ground/gateway/connection-context.ts'
 import type { Source } from '../ground/state/source.ts'
 import type { DomainApis } from './syncs.ts'
@@ -33,6 +33,7 @@ export function GatewayProvider({ value, children }: { value: GatewayDomains; ch
     provide(GroupsContext, value.groups),
     provide(CommunitiesContext, value.communities),
     provide(EventsContext, value.events),
+    provide(FilesContext, value.files),
     provide(MediaSyncContext, value.media),
     provide(ConversationsContext, value.conversations),
     provide(SessionsContext, value.sessions),
@@ -41,6 +42,7 @@ export function GatewayProvider({ value, children }: { value: GatewayDomains; ch
     provide(SearchContext, value.search),
     provide(CommandsContext, value.commands),
     provide(LongTextContext, value.longText),
+    provide(TimeContext, value.time),
     provide(WorkLocationsContext, value.workLocations),
     provide(SecretContext, value.secret),
     provide(SecretDmsContext, value.secretDms),

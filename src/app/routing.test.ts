@@ -5,6 +5,7 @@ import type { ChatMessage } from '../../shared/frames/index.ts'
 import { groupOf } from '../domains/groups/test-groups.ts'
 import { useNotifications } from '../domains/notifications/index.ts'
 import { showSecretThread } from '../domains/secret/index.ts'
+import { countDroppedActions } from '../ground/gateway/dropped-actions.ts'
 import { DEFAULT_NOTIFICATION_PREFS } from '../ground/prefs/index.ts'
 import { gatewayRouting } from './routing.ts'
 
@@ -60,7 +61,7 @@ test.each([
 
 test('every kind of action that was given up is told', () => {
   const { route, toast } = setUp()
-  route.onOutboxDrop?.({ messages: 2, edits: 1, deletions: 0, reports: 0, others: 0 })
+  route.onOutboxDrop?.({ ...countDroppedActions([]), messages: 2, edits: 1 })
   expect(toast.mock.calls).toEqual([
     ["2 messages couldn't be sent — they never left this device while you were offline.", 'error'],
     ["An edit couldn't be sent — it never left this device while you were offline.", 'error'],

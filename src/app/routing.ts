@@ -21,7 +21,7 @@ export interface Services {
   selfId: string
   toast: ShowToast
   notifications: Notifications
-  session: Pick<CallSession, 'gatewayHandlers' | 'joinEventRoom'> | null
+  session: Pick<CallSession, 'gatewayHandlers' | 'joinEventRoom' | 'state'> | null
   selectGroup(groupId: string): void
   selectCommunity(communityId: string): void
   popInvites(communityId: string): void
@@ -40,6 +40,10 @@ const DROPPED_NAMES = {
   edits: ['An edit', 'edits'],
   deletions: ['A deletion', 'deletions'],
   reports: ['A report', 'reports'],
+  leaveRequests: ['A request for time off', 'requests for time off'],
+  hoursRequests: ['A change of hours', 'changes of hours'],
+  sickReports: ['A sick report', 'sick reports'],
+  decisions: ['A decision on a request', 'decisions on requests'],
   others: ['A change', 'changes'],
 } as const satisfies Record<keyof DroppedActions, [one: string, many: string]>
 
@@ -55,6 +59,10 @@ export const gatewayRouting = (slot: Slot): GatewayCallbacks => ({
   ...notifyForwarders(slot),
   ...callForwarders(slot),
   onEventRoom: (...room) => slot.current?.session?.joinEventRoom(...room),
+  openCallRoom() {
+    const call = slot.current?.session?.state.get()
+    return call?.view === 'call' ? call.room : undefined
+  },
   onGroupCreated: (group) => slot.current?.selectGroup(group.id),
   onCommunityCreated(community, createdHere) {
     slot.current?.selectCommunity(community.id)

@@ -10,10 +10,10 @@ import { type FriendSyncOptions, useFriendSync } from '../domains/friends/index.
 import { type GroupEvents, useGroupSync } from '../domains/groups/index.ts'
 import { useSessionSync } from '../domains/logins/index.ts'
 import { useLongTextSync } from '../domains/long-text/index.ts'
-import { type MediaEvents, useDirectSync, useFileSync, useMediaSync } from '../domains/media/index.ts'
+import { type MediaEvents, type MediaHosts, useDirectSync, useFileSync, useMediaSync } from '../domains/media/index.ts'
 import { useSearchSync } from '../domains/search/index.ts'
-import { useSecretDmSync, useSecretSync } from '../domains/secret/index.ts'
-import { type TimeEvents, useWorkLocationSync } from '../domains/time/index.ts'
+import { desktopSecretDms, useDesktopSecrets, useSecretDmSync, useSecretSync } from '../domains/secret/index.ts'
+import { type TimeEvents, useTimeSync, useWorkLocationSync } from '../domains/time/index.ts'
 import type { GatewayChannel } from '../ground/gateway/channel.ts'
 import type { GatewaySyncs } from '../ground/gateway/connection-host.ts'
 import { guarded } from '../ground/gateway/guarded.ts'
@@ -36,7 +36,7 @@ export interface GatewayEvents
   onSecretReadElsewhere?(peerId: string, upToTs: number): void
 }
 
-export interface SyncOptions extends GatewayEvents {
+export interface SyncOptions extends GatewayEvents, MediaHosts {
   serverUrl: string | null
   isFocused(): boolean
   muteSink?: MuteSink
@@ -49,6 +49,8 @@ export function useGatewaySyncs(channel: GatewayChannel, options: SyncOptions) {
   const friends = useFriendSync({ ...channel, ...options })
   const quietRef = useRef<ReadonlySet<string>>(new Set())
   const given = { ...channel, ...options, friendsRef: friends.friendsRef, blockedIdsRef: friends.blockedIdsRef }
+
+  const communities = useCommunitySync(given)
 
   // Frames and resets reach the slices in this order: friends first, since later ones read its lists.
   const plain = {
@@ -63,7 +65,7 @@ export function useGatewaySyncs(channel: GatewayChannel, options: SyncOptions) {
       },
     }),
     groups: useGroupSync(given),
-    communities: useCommunitySync(given),
+    communities,
     events: useEventSync(given),
     files: useFileSync(given),
     media: useMediaSync(given),
@@ -75,11 +77,13 @@ export function useGatewaySyncs(channel: GatewayChannel, options: SyncOptions) {
     search: useSearchSync(given),
     commands: useCommandSync(given),
     longText: useLongTextSync(given),
+    time: useTimeSync({ ...given, rosterOf: (id) => communities.api.get().communityRosters[id] }),
     workLocations: useWorkLocationSync(given),
   }
-  const secret = useSecretSync(given)
+  const secret = useSecretSync({ send: channel.send, ...useDesktopSecrets(options.serverUrl) })
   const secretDms = useSecretDmSync({
     ...given,
+    ...desktopSecretDms(),
     identity: secret.api,
     onReadElsewhere: options.onSecretReadElsewhere,
     onIncoming(peerId, { ts, body }) {

@@ -2,22 +2,21 @@ import { act, renderHook, screen } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
 import { createBridge } from '../../bridge/api.ts'
-import { communityOf } from '../../shared/communities/test-records.ts'
+import { createCallState } from '../domains/calls/index.ts'
 import { ConfirmProvider } from '../ground/ui/feedback/index.ts'
 import { playDomains } from './test-domains.tsx'
-import { type CallWiringSession, useCallWiring } from './use-call-wiring.ts'
+import { useCallWiring } from './use-call-wiring.ts'
 
-const yard = communityOf('yard', { name: 'The yard', channels: [{ id: 'v1', name: 'dock', kind: 'voice' }] })
-
-function setUp(changes: Partial<CallWiringSession> = {}) {
+function setUp(peerCount = 0) {
   const actions = { leave: vi.fn(), acceptCall: vi.fn(), declineIncoming: vi.fn() }
-  const session = { participants: new Map(), voiceChannel: null, ...actions, ...changes }
-  const { domains, play } = playDomains({
+  const state = createCallState()
+  state.update((call) => ({ ...call, peerCount }))
+  const session = { state, ...actions }
+  const { domains } = playDomains({
     calls: { incomingCall: { roomId: 'r1', from: { userId: 'ilvo', displayName: 'Ilvo' }, kind: 'voice' } },
-    communities: { communities: { yard } },
   })
   const hook = renderHook(() => useCallWiring(session, null, domains), { wrapper: ConfirmProvider })
-  return { ...hook, ...actions, play }
+  return { ...hook, ...actions }
 }
 
 test('leaving asks first only while others are in the call', async () => {
@@ -25,18 +24,11 @@ test('leaving asks first only while others are in the call', async () => {
   await alone.result.current()
   expect(alone.leave).toHaveBeenCalledOnce()
 
-  const together = setUp({ participants: new Map([['p1', { name: 'Ilvo' }]]) })
+  const together = setUp(1)
   act(() => void together.result.current())
   expect(together.leave).not.toHaveBeenCalled()
   await userEvent.click(screen.getByRole('button', { name: 'Leave' }))
   expect(together.leave).toHaveBeenCalledOnce()
-})
-
-test('a call is left when its voice channel is deleted', () => {
-  const { leave, play } = setUp({ voiceChannel: { communityId: 'yard', channelId: 'v1' } })
-  expect(leave).not.toHaveBeenCalled()
-  play({ communities: { communities: { yard: { ...yard, channels: [] } } } })
-  expect(leave).toHaveBeenCalledOnce()
 })
 
 test('a call link answers only the call that is ringing', () => {

@@ -1,8 +1,14 @@
-import { useEffect, useLayoutEffect } from 'react'
+import { useEffect, useLayoutEffect, useMemo } from 'react'
 import type { CallLinkAction } from '../../bridge/records.ts'
-import type { CallChat, CallSession } from '../domains/calls/index.ts'
+import {
+  type CallChat,
+  type CallEngine,
+  type CallSession,
+  controlLabels,
+  type PeopleSource,
+} from '../domains/calls/index.ts'
 import { useStable } from '../ground/state/latest.ts'
-import { useSelected } from '../ground/state/source.ts'
+import { derived, type Source, useSelected } from '../ground/state/source.ts'
 import { useConfirm } from '../ground/ui/feedback/index.ts'
 import type { GatewayDomains } from './contexts.tsx'
 
@@ -12,16 +18,13 @@ const LEAVE_CALL = {
   confirmLabel: 'Leave',
 }
 
-export type CallWiringSession = Pick<
-  CallSession,
-  'participants' | 'voiceChannel' | 'leave' | 'acceptCall' | 'declineIncoming'
->
+export type CallWiringSession = Pick<CallSession, 'state' | 'leave' | 'acceptCall' | 'declineIncoming'>
 
 /** Connects the call to the other domains. Returns a `leave` that asks first while others are in the call. */
 export function useCallWiring(
-  session: CallWiringSession | null,
+  session: CallWiringSession,
   callChat: CallChat | null,
-  { calls, dms, groups, communities }: GatewayDomains,
+  { calls, dms, groups }: GatewayDomains,
 ) {
   const confirm = useConfirm()
 
@@ -30,26 +33,31 @@ export function useCallWiring(
     if (callChat?.kind === 'group') groups.get().requestGroupHistory(callChat.groupId)
   }, [callChat, dms, groups])
 
-  const voice = session?.voiceChannel
-  const channelGone = useSelected(
-    communities,
-    (api) => voice && !api.communities[voice.communityId]?.channels.some(({ id }) => id === voice.channelId),
-  )
-  const leave = session?.leave
-  useEffect(() => {
-    if (channelGone) leave?.()
-  }, [channelGone, leave])
-
   // Anyone can make a link: it counts only for the call that is ringing now.
   const answer = useStable(({ action, roomId, fromUserId }: CallLinkAction) => {
     const ringing = calls.get().incomingCall
     if (!ringing || ringing.roomId !== roomId || ringing.from.userId !== fromUserId) return
-    if (action === 'decline') session?.declineIncoming()
-    if (action === 'accept' || action === 'accept-video') session?.acceptCall(action === 'accept-video')
+    if (action === 'decline') session.declineIncoming()
+    if (action === 'accept' || action === 'accept-video') session.acceptCall(action === 'accept-video')
   })
   useLayoutEffect(() => window.palvorin?.notifications.onCallAction(answer), [answer])
 
   return useStable(async () => {
-    if (session && (session.participants.size === 0 || (await confirm(LEAVE_CALL)))) session.leave()
+    const { clientId } = session.state.get()
+    if (session.state.get().peerCount > 0 && !(await confirm(LEAVE_CALL))) return
+    // Another call may have begun while the question was open.
+    if (session.state.get().clientId === clientId) session.leave()
   })
+}
+
+/** The names of those who ask for, have or give control. */
+export function useControlLabels({ control, room }: CallEngine, people: Source<PeopleSource>) {
+  const labels = useMemo(
+    () =>
+      derived([control.state, room.state, people], () =>
+        controlLabels(control.state.get(), room.state.get().participants, people.get()),
+      ),
+    [control, room, people],
+  )
+  return useSelected(labels, (names) => names)
 }

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import type { OutboxEntry } from '../../shared/outbox.ts'
 import type { MuteSink } from '../domains/conversations/index.ts'
+import { desktopMediaHosts } from '../domains/media/index.ts'
 import { desktopAdapter, outboxDropSink } from '../ground/gateway/desktop-adapter.ts'
 import { countDroppedActions, type DroppedActions } from '../ground/gateway/dropped-actions.ts'
 import {
@@ -12,6 +13,7 @@ import { useWakeLiveness } from '../ground/gateway/use-wake-liveness.ts'
 import { applyServerMutes, registerMuteSync, setMuteFromServer } from '../ground/prefs/index.ts'
 import { useForeground } from '../ground/state/foreground.ts'
 import { useStable } from '../ground/state/latest.ts'
+import { useOnce } from '../ground/state/store.ts'
 import { type GatewayEvents, useGatewaySyncs } from './syncs.ts'
 
 export interface GatewayCallbacks extends GatewayEvents {
@@ -35,7 +37,8 @@ export function useGateway(options: GatewayOptions) {
   const channel = useGatewayChannel()
   const foreground = useForeground()
   const isFocused = useStable(() => foreground)
-  const { apis, syncs } = useGatewaySyncs(channel, { ...options, isFocused, muteSink: prefsMuteSink })
+  const mediaHosts = useOnce(desktopMediaHosts)
+  const { apis, syncs } = useGatewaySyncs(channel, { ...options, ...mediaHosts, isFocused, muteSink: prefsMuteSink })
   const connection = useGatewayConnection(channel, { ...options, adapter: desktopAdapter, syncs })
   useWakeLiveness(channel.gwRef)
 

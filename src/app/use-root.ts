@@ -7,14 +7,22 @@ import { useAvatarAccentSync, useChatAppearance, useTheme } from '../domains/app
 import { useAppBehavior } from '../domains/behavior/index.ts'
 import {
   boundCallThread,
+  createCallState,
   useCallPrefs,
   useCallSession,
-  useCallState,
+  useEventCallBinding,
   usePeerAvatarSources,
   useReportCallActive,
+  voiceChannelOf,
 } from '../domains/calls/index.ts'
 import { useAudioDebugToggle, useDiagnostics } from '../domains/diagnostics/index.ts'
-import { useMediaPrefs, useTransfers } from '../domains/media/index.ts'
+import {
+  releaseNoteDevices,
+  useComposerIdentityReset,
+  useMediaPrefs,
+  usePublishInCall,
+  useTransfers,
+} from '../domains/media/index.ts'
 import {
   resetPlaceMemory,
   useCallForeground,
@@ -25,6 +33,7 @@ import {
 import { useNotificationPrefs, useNotifications } from '../domains/notifications/index.ts'
 import { useAuth, useServerConfig } from '../domains/session/index.ts'
 import { useAutoUpdate } from '../domains/update/index.ts'
+import { useSameRecord, useStable } from '../ground/state/latest.ts'
 import { pick, useSelected } from '../ground/state/source.ts'
 import { useOnce } from '../ground/state/store.ts'
 import { useToast } from '../ground/ui/feedback/index.ts'
@@ -83,12 +92,19 @@ function useDevice() {
 }
 
 /** The signed-in person, their connection and their presence. */
-function useAccount({ server, theme, presencePrefs, mediaPrefs }: Device, services: { current: Services | null }) {
+function useAccount(
+  { server, theme, presencePrefs, mediaPrefs, toast }: Device,
+  services: { current: Services | null },
+) {
   const { serverUrl } = server
   const auth = useAuth(serverUrl)
   const { self, authEpoch, onAuth } = auth
   const signedIn = self !== null
-  const call = useCallState(self?.displayName)
+  const callState = useOnce(createCallState)
+  const call = useSelected(
+    callState,
+    pick('view', 'binding', 'callingOut', 'callChat', 'callPanelVisible', 'callPanelTab'),
+  )
   const diagnostics = useDiagnostics({ serverUrl, self: self && { userId: self.id, username: self.username } })
   const routing = useOnce(() => gatewayRouting(services))
   const gateway = useGateway({ serverUrl, authEpoch, signedIn, onAuth, ...routing })
@@ -103,11 +119,24 @@ function useAccount({ server, theme, presencePrefs, mediaPrefs }: Device, servic
   useAdvertisePresence(self, presence, setPresence)
   useAvatarAccentSync({ self, theme, setGatewayAccent: setAvatarAccent })
   const autoDownload = mediaPrefs.prefs.autoDownloadFromFriends
-  const transfers = useTransfers({ gateway, serverUrl, authEpoch, self, autoDownload })
+  const transfers = useTransfers({ gateway, serverUrl, authEpoch, self, autoDownload, toast })
+  useComposerIdentityReset(authEpoch, self?.id ?? null)
 
   // While the server demands a newer version, everything that needs a signed-in person is switched off.
   const liveSelf = updateRequired ? null : self
-  return { auth, self, liveSelf, call, diagnostics, gateway, updateRequired, incomingCall, presence, transfers }
+  return {
+    auth,
+    self,
+    liveSelf,
+    callState,
+    call,
+    diagnostics,
+    gateway,
+    updateRequired,
+    incomingCall,
+    presence,
+    transfers,
+  }
 }
 
 /** The open place, the navigation and the app-wide dialogs. */
@@ -148,20 +177,44 @@ function useAttention(root: Device & Account & Places) {
 }
 
 function useCalls(root: Device & Account & Places & Pick<Services, 'notifications'>) {
-  const { self, call, gateway, notifications } = root
+  const { self, call, gateway, auth, nav } = root
+  const people = usePeerAvatarSources(self, gateway)
   const session = useCallSession({
-    call,
-    foreground: root.nav,
+    state: root.callState,
+    foreground: nav,
     gateway,
+    people,
     serverUrl: root.server.serverUrl,
-    authEpoch: root.auth.authEpoch,
+    authEpoch: auth.authEpoch,
+    authChecked: auth.checked,
     self,
-    notifications,
+    notifications: root.notifications,
+    toast: root.toast,
     autoLeaveWhenAlone: root.callPrefs.prefs.autoLeaveWhenAlone,
     restart: root.update.restart,
+    beforeCall: releaseNoteDevices,
   })
-  useReportCallActive(root.nav.inCall || root.incomingCall !== null)
+  const isCallActive = nav.inCall || root.incomingCall !== null
+  useReportCallActive(isCallActive)
+  usePublishInCall(isCallActive)
   const leaveCall = useCallWiring(session, call.callChat, gateway)
-  const keybinds = useCallKeys(session, root.nav.inCall, root.overlays.openSettings)
-  return { session, leaveCall, keybinds, people: usePeerAvatarSources(self, gateway) }
+  const keybinds = useCallKeys(session, nav.inCall, root.overlays.openSettings)
+  const activeEventCall = useEventCallBinding({
+    state: root.callState,
+    events: gateway.events,
+    communities: gateway.communities,
+    toast: root.toast,
+    leave: session.leave,
+  })
+  const communityCall = useSameRecord({
+    voiceChannel: voiceChannelOf(call.binding),
+    activeEventCall,
+    joinVoiceChannel: session.joinVoiceChannel,
+  })
+  // The others are told while the connection is still this person's.
+  const logout = useStable(() => {
+    session.leave()
+    return auth.logout()
+  })
+  return { session, leaveCall, keybinds, people, communityCall, logout }
 }

@@ -4,6 +4,7 @@ import { CH } from '../../../bridge/channels.ts'
 import { communityOf } from '../../../shared/communities/test-records.ts'
 import { PERM } from '../../../shared/permissions.ts'
 import { groupOf } from '../../domains/groups/test-groups.ts'
+import { playThreads } from '../../domains/secret/dms/test-threads.ts'
 import { isOnboarded, markOnboarded } from '../../ground/prefs/index.ts'
 import { ToastProvider } from '../../ground/ui/feedback/index.ts'
 import { playMain } from '../../test-bridge.ts'
@@ -60,7 +61,7 @@ beforeEach(() => {
     friends: { friends: ['Kit', 'Noor'].map(friend) },
     groups: { ...played, groups: { g: groupOf('g', ['Kit'], { name: 'Crew' }) } },
     communities: { ...played, communities: { y: yard } },
-    secretDms: { controller: { ...played, state: { byPeer: {} } } },
+    secretDms: { controller: Object.assign(playThreads().controller, { forwardOutAllowed: played.forwardOutAllowed }) },
   })
   markOnboarded('me')
 })

@@ -3,7 +3,7 @@ import type { UserRecord } from '../../../shared/frames/index.ts'
 import { useCommunitiesApi } from '../../domains/communities/index.ts'
 import { LazyIsland } from '../../ground/ui/panes/index.ts'
 import { AddBotModal, CreateCommunityModal, JoinCommunityModal } from '../../screens/community/index.ts'
-import { SecretDeviceNudges, SecretNoticeToasts } from '../../screens/secret/index.ts'
+import { SecretNudges } from '../../screens/secret/index.ts'
 import { FirstRunModal } from './FirstRunModal.tsx'
 import { ForwardOverlay } from './ForwardOverlay.tsx'
 import { AddToGroupPicker, NewGroupPicker } from './GroupPickers.tsx'
@@ -23,8 +23,9 @@ export function AppOverlays({ overlays, self, inCall }: AppOverlaysProps) {
   const { picker, addBot, joinInvite, openSettings, closePicker, closeAddBot, closeJoinInvite } = overlays
   return (
     <Fragment key={self.id}>
-      {SecretNoticeToasts && <SecretNoticeToasts openSettings={openSettings} />}
-      {SecretDeviceNudges && <SecretDeviceNudges selfId={self.id} openSettings={openSettings} />}
+      <LazyIsland>
+        <SecretNudges selfId={self.id} openSettings={openSettings} />
+      </LazyIsland>
       {overlays.firstRunFor === self.id && !inCall && <Welcome overlays={overlays} self={self} />}
       {picker?.mode === 'create' && <NewGroupPicker seed={picker.seed} onClose={closePicker} />}
       {picker?.mode === 'add' && <AddToGroupPicker groupId={picker.groupId} selfId={self.id} onClose={closePicker} />}

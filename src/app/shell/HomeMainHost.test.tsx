@@ -8,7 +8,9 @@ import { HomeMainHost } from './HomeMainHost.tsx'
 vi.mock('../../screens/calendar/index.ts', () => ({ MyCalendarPage: () => 'calendar' }))
 vi.mock('../../screens/friends/index.ts', () => ({ FriendsPage: () => 'friends' }))
 vi.mock('../../screens/chats/group/GroupThreadHost.tsx', () => ({ GroupThreadHost: () => 'group' }))
-vi.mock('../../screens/chats/secret-thread.ts', () => ({ SecretThreadHost: () => <input aria-label="Secret draft" /> }))
+vi.mock('../../screens/chats/secret/SecretThreadHost.tsx', () => ({
+  SecretThreadHost: () => <input aria-label="Secret draft" />,
+}))
 
 const self = { id: 'me', username: 'Mirel#2070', displayName: 'Mirel' }
 const group = groupOf('g', [])

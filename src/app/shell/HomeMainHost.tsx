@@ -34,7 +34,7 @@ interface HomeMainHostProps {
 export const HomeMainHost = memo(function HomeMainHost(props: HomeMainHostProps) {
   const { self, group, dmFriend, onCall, onClose } = props
 
-  if (self && props.myCalendarOpen && MyCalendarPage) {
+  if (self && props.myCalendarOpen) {
     return (
       <LazyIsland onFail={onClose}>
         <MyCalendarPage self={self} activeEventCall={props.activeEventCall} />

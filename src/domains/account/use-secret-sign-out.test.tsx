@@ -5,7 +5,8 @@ import { manualClock } from '../../../shared/manual-clock.ts'
 import { constant } from '../../ground/state/source.ts'
 import { ConfirmProvider, ToastProvider } from '../../ground/ui/feedback/index.ts'
 import { goBack } from '../../ground/ui/overlay/index.ts'
-import { SecretContext, type SecretVault } from '../secret/index.ts'
+import { certified, playSync } from '../secret/identity/test-sync.ts'
+import { SecretContext, type SecretVaultState } from '../secret/index.ts'
 import { useSecretSignOut } from './use-secret-sign-out.ts'
 
 const press = (name: string) => userEvent.click(screen.getByRole('button', { name }))
@@ -18,15 +19,18 @@ function Leave({ logout }: { logout(): Promise<void> }) {
   )
 }
 
-async function beginSignOut(vault: SecretVault = { kind: 'certified', sole: true }) {
+async function beginSignOut(vault: SecretVaultState = certified({ sole: true })) {
   const clock = manualClock()
   const steps: string[] = []
-  const signOut = vi.fn(async (keep: boolean) => void steps.push(keep ? 'keep' : 'remove'))
+  const { controller } = playSync()
+  const signOut = vi
+    .spyOn(controller, 'signOut')
+    .mockImplementation(async (keep: boolean) => void steps.push(keep ? 'keep' : 'remove'))
   const logout = vi.fn(async () => void steps.push('logout'))
   render(
     <ToastProvider>
       <ConfirmProvider clock={clock}>
-        <SecretContext value={constant({ state: { enabled: true, vault }, controller: { v2Capable: true, signOut } })}>
+        <SecretContext value={constant({ state: { ...controller.state, vault }, controller })}>
           <Leave logout={logout} />
         </SecretContext>
       </ConfirmProvider>
@@ -52,11 +56,11 @@ test.each([
   expect(screen.queryByRole('dialog')).toBeNull()
 })
 
-test.each([
-  ['Cancel', 'certified', []],
-  ['Sign out', 'none', ['logout']],
-])('"%s" with a vault of kind %s asks nothing more', async (answer, kind, expected) => {
-  const { steps } = await beginSignOut({ kind })
+test.each<[string, string, SecretVaultState, string[]]>([
+  ['Cancel', 'keys', certified(), []],
+  ['Sign out', 'no keys', { kind: 'none' }, ['logout']],
+])('"%s" with %s asks nothing more', async (answer, _, vault, expected) => {
+  const { steps } = await beginSignOut(vault)
   await press(answer)
   expect(steps).toEqual(expected)
   expect(screen.queryByRole('dialog')).toBeNull()

@@ -1,9 +1,8 @@
 import { isolate } from '../../../shared/bidi.ts'
-import type { FriendRecord } from '../../../shared/frames/index.ts'
+import type { AiDraftRecord, AiPlaceRef, FriendRecord } from '../../../shared/frames/index.ts'
 import type { ByKey } from '../../ground/state/records.ts'
 import { type ChannelRecord, type CommunityRecord, postableChannels } from '../communities/index.ts'
 import { type GroupRecord, groupLabel } from '../groups/index.ts'
-import type { AiDraftRecord, AiPlaceRef } from './own.ts'
 
 export interface AiPlaceChoice {
   ref: AiPlaceRef

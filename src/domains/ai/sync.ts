@@ -1,63 +1,46 @@
-// Access for AI tools. Not built yet.
-import type { RefObject } from 'react'
-import type { AdvertisedPresence } from '../../../shared/frames/index.ts'
-import { domainContext, inertSlice, type Slice, selectorHook } from '../../ground/gateway/slice.ts'
-import { notBuilt } from '../../ground/state/later.ts'
-import { NO_OWN_AI, type OwnAiApi } from './own.ts'
+// Access for AI tools. The server keeps and enforces all of it; the page never speaks to a tool itself.
+import { type Clock, systemClock } from '../../../shared/clock.ts'
+import type { ServerFrame } from '../../../shared/frames/index.ts'
+import { domainContext, type Slice, selectorHook, useSlice } from '../../ground/gateway/slice.ts'
+import { patched } from '../../ground/state/records.ts'
+import { createStore } from '../../ground/state/store.ts'
+import { createConsent } from './consent.ts'
+import { createDrafts } from './drafts.ts'
+import { createReach } from './reach.ts'
+import { type AiCore, type AiState, type AiSyncOptions, NO_AI } from './state.ts'
+import { createTokens } from './tokens.ts'
 
-export interface AiEvents {
-  /** `held` counts the messages that wait behind the request. */
-  onAiRequest?(fromUserId: string, name: string, requestedAt: number, fromSnapshot: boolean, held?: number): void
+export function createAiSync(options: () => AiSyncOptions, clock: Clock = systemClock) {
+  const state = createStore(NO_AI)
+  const core: AiCore = {
+    clock,
+    options,
+    send: (frame) => void options().send(frame),
+    get: state.get,
+    patch: (changes) => state.update((held) => patched(held, changes)),
+  }
+  const parts = [createTokens(core), createConsent(core), createDrafts(core), createReach(core)] as const
+  const [tokens, consent, drafts, reach] = parts
+
+  return {
+    state,
+    actions: { ...tokens.actions, ...consent.actions, ...drafts.actions, ...reach.actions },
+    handle(frame: ServerFrame) {
+      for (const part of parts) part.handle(frame)
+      if (frame.type !== 'ai-status') return
+      core.patch({ aiStatus: { presence: frame.presence, tokenName: frame.tokenName, at: clock.now() } })
+    },
+    reset() {
+      for (const part of parts) part.reset()
+      state.set(NO_AI)
+    },
+    start: () => reach.reset,
+  }
 }
 
-interface AiSyncOptions extends AiEvents {
-  /** Where the slice keeps the friends whose AI may write without notifying. */
-  quietRef: RefObject<ReadonlySet<string>>
-}
+export type AiApi = AiState & ReturnType<typeof createAiSync>['actions']
 
-/** The presence that an AI tool set for the account. */
-export interface AiStatus {
-  presence: AdvertisedPresence
-  tokenName: string
-  at: number
-}
-
-/** Whether a friend's AI may write to the person. */
-export interface AiPermissionRecord {
-  fromUserId: string
-  /** "pending", "allowed", "off", "declined", or one that this version doesn't know. */
-  state: string
-  requestedAt?: number
-  decidedAt?: number
-  quiet?: boolean
-  seePresence?: boolean
-  /** How many messages wait behind a pending request, and when they are deleted. */
-  held?: number
-  dropsAt?: number
-}
-
-export interface AiApi extends OwnAiApi {
-  aiStatus: AiStatus | null
-  /** Null until it has been loaded. */
-  aiPermissions: readonly AiPermissionRecord[] | null
-  requestAiPermissions(): void
-  /** The server refuses the change unless the record is still in state `expect` at version `expectAt`. */
-  setAiPermission(fromUserId: string, allow: boolean, expect: string, expectAt: number, seePresence?: boolean): void
-  setAiQuiet(fromUserId: string, quiet: boolean): void
-  setAiPresence(fromUserId: string, seePresence: boolean): void
-}
-
-const NONE = inertSlice<AiApi>({
-  ...NO_OWN_AI,
-  aiStatus: null,
-  aiPermissions: null,
-  requestAiPermissions: notBuilt,
-  setAiPermission: notBuilt,
-  setAiQuiet: notBuilt,
-  setAiPresence: notBuilt,
-})
-
-export const useAiSync = (_options: AiSyncOptions): Slice<AiApi> => NONE
+export const useAiSync = (options: AiSyncOptions): Slice<AiApi> => useSlice(options, createAiSync)
 
 export const AiContext = domainContext<AiApi>('useAiApi')
 export const useAiApi = selectorHook(AiContext)

@@ -1,23 +1,55 @@
-// What a community's calendar is to open on, once it is shown.
-import { pruneWhere } from '../../ground/chat/prune.ts'
-import { type ByKey, withKey } from '../../ground/state/records.ts'
-import { createStore } from '../../ground/state/store.ts'
+// What a community's calendar is to open on. Other screens ask before they navigate, and the calendar takes the ask.
 
-interface CalendarFocus {
-  requestId?: string
-  /** The account's own time. */
-  myTime?: true
+const requests = new Map<string, string>()
+const members = new Map<string, string>()
+const myTime = new Set<string>()
+const listeners = new Set<() => void>()
+
+function notify() {
+  for (const listener of [...listeners]) listener()
 }
 
-/** By community. The calendar takes its own entry out. */
-export const calendarFocus = createStore<ByKey<CalendarFocus>>({})
+/** The listener is called after every ask, and not when one is taken or dropped. */
+export function subscribeCalendarFocus(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
 
-const focus = (communityId: string, on: CalendarFocus) =>
-  calendarFocus.update((all) => withKey(all, communityId, { ...all[communityId], ...on }))
+export function focusCalendarRequest(communityId: string, requestId: string): void {
+  requests.set(communityId, requestId)
+  notify()
+}
 
-export const focusCalendarRequest = (communityId: string, requestId: string): void => focus(communityId, { requestId })
+export const peekCalendarFocus = (communityId: string): string | undefined => requests.get(communityId)
 
-export const focusCalendarMyTime = (communityId: string): void => focus(communityId, { myTime: true })
+/** Leaves a newer ask alone. */
+export function clearCalendarFocus(communityId: string, requestId: string): void {
+  if (requests.get(communityId) === requestId) requests.delete(communityId)
+}
 
-export const dropCalendarFocusOutside = (keep: ReadonlySet<string>): void =>
-  calendarFocus.update((all) => pruneWhere(all, (communityId) => keep.has(communityId)))
+export function focusCalendarMember(communityId: string, userId: string): void {
+  members.set(communityId, userId)
+  notify()
+}
+
+export const peekCalendarMember = (communityId: string): string | undefined => members.get(communityId)
+
+/** Leaves a newer ask alone. */
+export function clearCalendarMember(communityId: string, userId: string): void {
+  if (members.get(communityId) === userId) members.delete(communityId)
+}
+
+export function focusCalendarMyTime(communityId: string): void {
+  myTime.add(communityId)
+  notify()
+}
+
+export const takeCalendarMyTime = (communityId: string): boolean => myTime.delete(communityId)
+
+export function dropCalendarFocusOutside(keep: ReadonlySet<string>): void {
+  for (const asks of [requests, members, myTime]) {
+    for (const communityId of asks.keys()) if (!keep.has(communityId)) asks.delete(communityId)
+  }
+}
+
+export const clearAllCalendarFocus = (): void => dropCalendarFocusOutside(new Set())

@@ -1,15 +1,26 @@
-// Outgoing and incoming call invitations. Not built yet: no call ever rings.
-import type { CallEvent } from '../../../shared/frames/index.ts'
-import { domainContext, inertSlice, type Slice, selectorHook } from '../../ground/gateway/slice.ts'
-import { notBuilt } from '../../ground/state/later.ts'
-import type { ByKey } from '../../ground/state/records.ts'
+// The gateway's side of calling: the ring, the history, friends' running calls and their wishes to be called back.
+// What follows from a frame for the call itself is decided by the session.
+import type {
+  CallbackRequest,
+  CallEvent,
+  CallerCard,
+  CallKind,
+  CallLogEntry,
+  ServerFrame,
+} from '../../../shared/frames/index.ts'
+import { pruneWhere } from '../../ground/chat/prune.ts'
+import { domainContext, type Send, type Slice, selectorHook, useSlice } from '../../ground/gateway/slice.ts'
+import { type ByKey, patched, withKey, without } from '../../ground/state/records.ts'
+import { createStore } from '../../ground/state/store.ts'
+import { ringCallLog } from './call-log.ts'
 
-export type CallKind = 'voice' | 'video'
+export type { CallKind }
 
-export interface IncomingCall {
+export interface IncomingRing {
   roomId: string
-  from: { userId: string; displayName: string }
+  from: CallerCard
   kind: CallKind
+  callTag?: string
 }
 
 export interface CallEvents {
@@ -28,34 +39,153 @@ export interface DmCallState {
   participantIds: readonly string[]
 }
 
-/** A friend asks to be called back. */
-export interface CallbackRequest {
-  fromUserId: string
-  at: number
-}
-
-export interface CallsApi {
-  incomingCall: IncomingCall | null
+interface Calls {
+  incomingCall: IncomingRing | null
   /** Both by friend. The events are oldest first. */
   callEvents: ByKey<readonly CallEvent[]>
   dmCalls: ByKey<DmCallState>
   callbackRequests: readonly CallbackRequest[]
-  requestCallback(toUserId: string): void
-  dismissCallback(fromUserId: string): void
 }
 
-export const NO_CALLS: CallsApi = {
-  incomingCall: null,
-  callEvents: {},
-  dmCalls: {},
-  callbackRequests: [],
-  requestCallback: notBuilt,
-  dismissCallback: notBuilt,
+export type CallsApi = Calls & ReturnType<typeof createCallInvites>['actions']
+
+interface CallInviteOptions extends Partial<CallEvents> {
+  send: Send
+  selfIdRef: { readonly current: string | null }
 }
 
-const NONE = inertSlice(NO_CALLS)
+const NO_CALLS: Calls = { incomingCall: null, callEvents: {}, dmCalls: {}, callbackRequests: [] }
 
-export const useCallInvites = (_options: Partial<CallEvents>): Slice<CallsApi> => NONE
+/** A ring from the same caller or for the same room replaces the current one. */
+const secondRingToRefuse = (current: IncomingRing | null, incoming: IncomingRing) =>
+  current && current.from.userId !== incoming.from.userId && current.roomId !== incoming.roomId ? incoming : null
+
+function withEvents(calls: Calls, friendId: string, events: readonly CallEvent[]): Calls {
+  if (events.length === 0) return calls
+  const byId = new Map([...(calls.callEvents[friendId] ?? []), ...events].map((event) => [event.id, event]))
+  const sorted = [...byId.values()].sort((a, b) => a.ts - b.ts)
+  return { ...calls, callEvents: withKey(calls.callEvents, friendId, sorted) }
+}
+
+function onlyOf(calls: Calls, keep: (userId: string) => boolean): Calls {
+  const requests = calls.callbackRequests.filter(({ fromUserId }) => keep(fromUserId))
+  return patched(calls, {
+    callEvents: pruneWhere(calls.callEvents, keep),
+    dmCalls: pruneWhere(calls.dmCalls, keep),
+    callbackRequests: requests.length === calls.callbackRequests.length ? calls.callbackRequests : requests,
+  })
+}
+
+function afterFrame(calls: Calls, frame: ServerFrame, selfId: string | null): Calls {
+  switch (frame.type) {
+    case 'auth-ok':
+      return { ...calls, dmCalls: {} }
+    case 'call-taken':
+      return calls.incomingCall?.roomId === frame.roomId ? { ...calls, incomingCall: null } : calls
+    case 'dm-call-state': {
+      const { withUserId, roomId, participantIds } = frame
+      if (participantIds.length === 0) return patched(calls, { dmCalls: without(calls.dmCalls, withUserId) })
+      return { ...calls, dmCalls: withKey(calls.dmCalls, withUserId, { roomId, participantIds }) }
+    }
+    case 'call-event': {
+      const { event } = frame
+      const friendId = event.callerId === selfId ? event.calleeId : event.callerId
+      const held = calls.callEvents[friendId]?.some(({ id }) => id === event.id)
+      return held ? calls : withEvents(calls, friendId, [event])
+    }
+    case 'dm-history':
+      return withEvents(calls, frame.withUserId, frame.callEvents ?? [])
+    case 'callback-requests':
+      return { ...calls, callbackRequests: frame.requests }
+    case 'friend-list': {
+      const friendIds = new Set(frame.friends.map(({ userId }) => userId))
+      return onlyOf(calls, (userId) => friendIds.has(userId))
+    }
+    default:
+      return calls
+  }
+}
+
+export function createCallInvites(options: () => CallInviteOptions) {
+  const state = createStore(NO_CALLS)
+  const change = (changes: Partial<Calls>) => state.update((calls) => patched(calls, changes))
+  const send = (frame: Parameters<Send>[0]) => void options().send(frame)
+  /** Announced again after every reconnect. */
+  let myDmCall: { withUserId: string; roomId: string } | null = null
+
+  const actions = {
+    clearIncomingCall: () => change({ incomingCall: null }),
+    inviteToCall: (toUserId: string, roomId: string, kind: CallKind = 'voice') =>
+      send({ type: 'call-invite', toUserId, roomId, kind }),
+    cancelCall: (toUserId: string, roomId: string) => send({ type: 'call-cancel', toUserId, roomId }),
+    declineCall: (toUserId: string, roomId: string) => send({ type: 'call-decline', toUserId, roomId }),
+    promoteCall: (roomId: string) => send({ type: 'call-promote', roomId }),
+    sendCallLog: (entry: CallLogEntry) => send({ type: 'call-log', ...entry }),
+    sendDmCallJoin(withUserId: string, roomId: string) {
+      myDmCall = { withUserId, roomId }
+      send({ type: 'dm-call-join', ...myDmCall })
+    },
+    sendDmCallLeave(withUserId: string) {
+      if (myDmCall?.withUserId === withUserId) myDmCall = null
+      send({ type: 'dm-call-leave', withUserId })
+    },
+    requestCallback: (toUserId: string) => send({ type: 'callback-request', toUserId }),
+    dismissCallback(fromUserId: string) {
+      change({ callbackRequests: state.get().callbackRequests.filter((each) => each.fromUserId !== fromUserId) })
+      send({ type: 'callback-dismiss', fromUserId })
+    },
+  }
+
+  function ringIn(ring: IncomingRing) {
+    if (!secondRingToRefuse(state.get().incomingCall, ring)) return change({ incomingCall: ring })
+    actions.declineCall(ring.from.userId, ring.roomId)
+    actions.sendCallLog(ringCallLog(ring, 'busy'))
+  }
+
+  function ringWithdrawn(fromUserId: string, roomId: string) {
+    const ring = state.get().incomingCall
+    if (ring?.roomId !== roomId || ring.from.userId !== fromUserId) return
+    actions.clearIncomingCall()
+    options().onCallCancelled?.(fromUserId, roomId, ring.kind)
+  }
+
+  function handle(frame: ServerFrame) {
+    const tell = options()
+    state.update((calls) => afterFrame(calls, frame, tell.selfIdRef.current))
+    switch (frame.type) {
+      case 'auth-ok':
+        if (myDmCall) send({ type: 'dm-call-join', ...myDmCall })
+        return
+      case 'call-invite-in':
+        return ringIn({ from: frame.from, roomId: frame.roomId, kind: frame.kind, callTag: frame.callTag })
+      case 'call-cancelled':
+        return ringWithdrawn(frame.fromUserId, frame.roomId)
+      case 'call-declined':
+        return tell.onCallDeclined?.(frame.byUserId, frame.roomId)
+      case 'call-invite-reach':
+        return tell.onCallReach?.(frame.toUserId, frame.roomId, frame.reach)
+      case 'call-no-answer':
+        return tell.onCallNoAnswer?.(frame.toUserId, frame.roomId)
+      case 'call-promoted':
+        return tell.onCallPromoted?.(frame.roomId, frame.groupId)
+      case 'callback-request-sent':
+        return tell.onCallbackSent?.(frame.toUserId)
+      case 'callback-requests':
+        for (const { fromUserId } of frame.requests) {
+          if (frame.fresh?.includes(fromUserId)) tell.onCallbackRequested?.(fromUserId)
+        }
+    }
+  }
+
+  function reset() {
+    myDmCall = null
+    state.set(NO_CALLS)
+  }
+
+  return { state, actions, handle, reset }
+}
+
+export const useCallInvites = (options: CallInviteOptions): Slice<CallsApi> => useSlice(options, createCallInvites)
 
 export const CallsContext = domainContext<CallsApi>('useCallsApi')
 export const useCallsApi = selectorHook(CallsContext)

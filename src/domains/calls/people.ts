@@ -5,7 +5,7 @@ import type { FriendRecord, UserRecord } from '../../../shared/frames/index.ts'
 import { derived, type Source } from '../../ground/state/source.ts'
 import type { CommunitiesApi } from '../communities/index.ts'
 import type { GroupsApi } from '../groups/index.ts'
-import type { CallSession, RemoteControl } from './session.ts'
+import type { RemoteControlState } from './control/index.ts'
 
 interface KnownLists {
   friends: Source<{ friends: readonly FriendRecord[] }>
@@ -19,7 +19,7 @@ export interface PeopleSource extends Pick<GroupsApi, 'groups'>, Pick<Communitie
 }
 
 type Person = Pick<FriendRecord, 'displayName' | 'avatarAccent' | 'avatarUrl'>
-type Participants = CallSession['participants']
+type Participants = ReadonlyMap<string, { name: string; userId?: string }>
 
 /** A source, so that each tile selects its own person: `useSelected(people, (known) => peerAvatar(id, seed, known))`. */
 export function usePeerAvatarSources(self: UserRecord | null, { friends, groups, communities }: KnownLists) {
@@ -64,7 +64,7 @@ export const callPeerLabel = (peerId: string, participants: Participants, people
   peerAvatar(participants.get(peerId)?.userId, peerId, people).name || fallback
 
 export function controlLabels(
-  control: Pick<RemoteControl, 'incomingRequest' | 'controlledBy' | 'controllingPeer'>,
+  control: Pick<RemoteControlState, 'incomingRequest' | 'controlledBy' | 'controllingPeer'>,
   participants: Participants,
   people: PeopleSource,
 ) {

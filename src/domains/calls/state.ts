@@ -1,5 +1,5 @@
-import { useCallback, useEffect, useMemo, useState } from 'react'
-import { patched } from '../../ground/state/records.ts'
+import { createStore } from '../../ground/state/store.ts'
+import type { CallLogContext } from './call-log.ts'
 
 /** The conversation whose thread the call's side panel shows. */
 export type CallChat = { kind: 'dm'; userId: string } | { kind: 'group'; groupId: string }
@@ -7,44 +7,59 @@ export type CallChat = { kind: 'dm'; userId: string } | { kind: 'group'; groupId
 /** True while a call to one person rings out; "declined" after they said no. */
 export type CallingOut = boolean | 'declined'
 
-interface CallFields {
+/** What the call belongs to, and so how it is announced on the gateway. */
+export type CallBinding =
+  | { kind: 'dm'; withUserId: string }
+  | { kind: 'group'; groupId: string }
+  | { kind: 'voice'; communityId: string; channelId: string }
+  | { kind: 'event'; communityId: string; eventId: string }
+  | { kind: 'none' }
+
+export const NO_CALL: CallBinding = { kind: 'none' }
+
+export interface CallState {
   /** "call" while a call is open, minimised or not. */
   view: 'home' | 'call'
-  /** The name under which a room is joined. */
-  name: string
   /** The room of the current call, or of the last one. */
   room: string
+  /** The name and the id under which the room is joined. The id stays through reconnects and an update. */
+  name: string
+  clientId: string
+  binding: CallBinding
   callingOut: CallingOut
   callChat: CallChat | null
   /** The side panel is open and has room. */
   callPanelVisible: boolean
   callPanelTab: string
+  /** The other people in the room. Someone who is there twice counts once. */
+  peerCount: number
+  connStatus: 'connecting' | 'connected' | 'disconnected'
+  /** Set once everyone else has left. At `deadline` the call is left too. */
+  alone: { deadline: number | null } | null
+  log: CallLogContext | null
+  /** The first ring still waits for a live gateway. */
+  placing: boolean
+  /** Those who were rung into this call from here. */
+  invited: readonly string[]
+  /** Set when the call was taken up after an update. The binding is announced once someone is seen in the room. */
+  rejoined: { binding: CallBinding; foundEmpty: boolean } | null
 }
 
-export type CallState = CallFields & { change(changes: Partial<CallFields>): void }
-
-const NO_CALL: CallFields = {
-  view: 'home',
-  name: '',
-  room: '',
+/** What every call starts from. */
+export const FRESH_CALL = {
+  binding: NO_CALL,
   callingOut: false,
   callChat: null,
-  callPanelVisible: false,
-  callPanelTab: 'chat',
-}
+  peerCount: 0,
+  connStatus: 'connecting',
+  alone: null,
+  log: null,
+  placing: false,
+  invited: [],
+  rejoined: null,
+} as const satisfies Partial<CallState>
 
-/** What presence, navigation and notifications must know of the call before the call's own hooks can be made. */
-export function useCallState(selfName: string | undefined): CallState {
-  const [fields, setFields] = useState(NO_CALL)
-  const change = useCallback((changes: Partial<CallFields>) => {
-    const panel = changes.view === 'home' && { callPanelTab: NO_CALL.callPanelTab }
-    setFields((held) => patched(held, { ...changes, ...panel }))
-  }, [])
+export const AT_HOME = { ...FRESH_CALL, view: 'home', callPanelVisible: false, callPanelTab: 'chat' } as const
 
-  // A rename during a call shows from the next one.
-  useEffect(() => {
-    if (selfName !== undefined && fields.view === 'home') change({ name: selfName })
-  }, [selfName, fields.view, change])
-
-  return useMemo(() => ({ ...fields, change }), [fields, change])
-}
+/** Made ahead of the session: presence, navigation and notifications read it, and the session needs those. */
+export const createCallState = () => createStore<CallState>({ ...AT_HOME, room: '', name: '', clientId: '' })

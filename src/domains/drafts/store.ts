@@ -26,8 +26,8 @@ export function writeDraft(key: string, text: string, persist = true): void {
   for (const listener of [...(draftListeners.get(key) ?? [])]) listener()
 }
 
-/** Puts back a text that couldn't be sent, after whatever was written since. */
-export function restoreIntoDraft(key: string, text: string, persist = true): void {
+/** Puts back a text that couldn't be sent, after whatever was written since. Secret text must never `persist`. */
+export function restoreIntoDraft(key: string, text: string, persist: boolean): void {
   const current = readDraft(key, persist)
   writeDraft(key, current.trim() ? `${current}\n${text}` : text, persist)
 }

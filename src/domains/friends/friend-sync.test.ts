@@ -114,7 +114,7 @@ test('every new connection is told a status other than online, until a timed bus
   clock.advance(1000)
   expect(sentOnReconnect()).toEqual([{ type: 'set-presence', status: 'online' }])
   expect(sentOnReconnect()).toEqual([])
-  handle({ type: 'ai-status', presence: 'busy' })
+  handle({ type: 'ai-status', presence: 'busy', tokenName: 'Helper' })
   expect(sentOnReconnect()).toEqual([{ type: 'set-presence', status: 'busy' }])
 })
 

@@ -1,6 +1,6 @@
 // Several messages as one text, each under its author and time.
 import { dayKey, fullDate, timeLabel } from '../../../shared/days.ts'
-import type { AttachmentDescriptor, AttachmentKind, ChatMessage, MentionEntry } from '../../../shared/frames/index.ts'
+import type { AttachmentDescriptor, ChatMessage, MentionEntry } from '../../../shared/frames/index.ts'
 import { hasFewSigns } from '../../../shared/markup/guards.ts'
 import { isLongBody, splitLongBody } from '../../../shared/markup/long-preview.ts'
 import { bodyCopyText } from './copy-body.ts'
@@ -33,7 +33,8 @@ const ATTACHMENT_LABEL = {
   file: 'File',
   voice: 'Voice message',
   videonote: 'Video message',
-} as const satisfies Record<AttachmentKind, string>
+  unknown: 'Attachment',
+} as const satisfies Record<AttachmentDescriptor['kind'], string>
 
 export function copyMessageOf(
   message: ChatMessage & { dice?: { value: number } },

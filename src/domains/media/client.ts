@@ -1,42 +1,57 @@
 import { createContext, useContext } from 'react'
 import type { AttachmentDescriptor } from '../../../shared/frames/index.ts'
-import type { MediaRetentionPick } from '../../ground/prefs/index.ts'
-import type { ByteSource, LoadOutcome, PreparedItem, UploadResult } from './prepared.ts'
+import type { MediaRetentionPick } from '../../../shared/media/retention.ts'
+import type { ByteSource, FileLoad, Load, PreparedItem, UploadResult, UploadWatch } from './prepared.ts'
+import type { DirectViews, MediaRequests } from './transport/ports.ts'
 
-/** What the person keeps on the server. */
-export interface MediaUsage {
-  usedBytes: number
-  quotaBytes: number
+/** The calls with a `mime` are for pictures; files, videos and notes have their own. */
+export interface LocalCopies {
+  hasLocal(mediaId: string, mime: string, senderId: string): Promise<boolean>
+  readLocal(mediaId: string, mime: string, senderId: string): Promise<{ mime: string; bytes: Uint8Array } | null>
+  deleteLocal(mediaId: string, mime: string): Promise<void>
+  /** Through the save dialog. False when it is cancelled or there is no copy; fails when the copy can't be written. */
+  exportLocal(mediaId: string, mime: string, suggestedName: string): Promise<boolean>
+
+  hasLocalFile(mediaId: string, senderId: string): Promise<boolean>
+  /** One read takes at most `MAX_READ_RANGE_BYTES`. */
+  fileSource(mediaId: string, senderId: string, bytes: number): ByteSource
+  exportLocalFile(mediaId: string, suggestedName: string): Promise<boolean>
 }
 
-/** The one object through which message views reach media. */
-export interface MediaClient {
+/** The one object through which message views reach media. Loads and uploads return their failures, and never throw. */
+export interface MediaClient extends LocalCopies, MediaRequests, DirectViews {
+  /** An expired item can be asked for again. */
+  readonly canRequest: boolean
   /** Direct only works: items can go from device to device. */
   readonly directOn: boolean
   /** A Direct-only descriptor carries no name; this is the one that came with the item. */
-  directName(mediaId: string): string | undefined
+  directName(mediaId: string): string | null
+  forgetDirectNames(mediaIds: readonly string[]): void
 
-  hasLocal(mediaId: string, mime: string, senderId: string): Promise<boolean>
-  ensureLocal(picture: AttachmentDescriptor, senderId: string): Promise<{ outcome: LoadOutcome }>
-  readLocal(mediaId: string, mime: string, senderId: string): Promise<{ mime: string; bytes: Uint8Array } | null>
+  shouldAutoDownload(senderId: string): boolean
+  ensureLocal(picture: AttachmentDescriptor, senderId: string): Promise<Load>
+  /** For pictures, and for every Direct-only item. */
+  onLocalReady(listener: (mediaId: string) => void): () => void
 
-  hasLocalFile(mediaId: string, senderId: string): Promise<boolean>
-  ensureLocalFile(file: AttachmentDescriptor, senderId: string): Promise<{ outcome: LoadOutcome | 'cancelled' }>
-  fileSource(mediaId: string, senderId: string, bytes: number): ByteSource
+  shouldAutoDownloadFile(file: AttachmentDescriptor, senderId: string): boolean
+  ensureLocalFile(file: AttachmentDescriptor, senderId: string): Promise<FileLoad>
+  /** From 0 to 1; null while no download of it runs or waits. */
+  fileProgress(mediaId: string): number | null
+  /** Some file's download began, moved on or ended. */
+  onFileProgress(listener: () => void): () => void
+  cancelFile(mediaId: string): void
 
   uploadPrepared(
     ref: string,
     items: readonly PreparedItem[],
     retention?: MediaRetentionPick,
-    watch?: { onProgress(fraction: number): void; signal: AbortSignal },
+    watch?: UploadWatch,
   ): Promise<UploadResult>
   /** Deletes this device's copies of uploads that no message will carry. */
   discardUploaded(attachments: readonly AttachmentDescriptor[]): void
 
-  /** Both return null when the server doesn't answer. */
-  requestUsage(): Promise<MediaUsage | null>
-  removeServerCopy(mediaId: string): Promise<MediaUsage | null>
-  onUsage(listener: (usage: MediaUsage) => void): () => void
+  /** Cancels the files' downloads. Those of pictures end by themselves. */
+  reset(): void
 }
 
 /** Holds `null` while the server offers no attachments. */

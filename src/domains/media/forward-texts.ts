@@ -24,6 +24,11 @@ export const forwardOneDayGrantText = (count: number): string =>
     ? "This attachment was sent to be kept for 1 day, and this device can't send it that way yet. Try again in a moment."
     : "These attachments were sent to be kept for 1 day, and this device can't send them that way yet. Try again in a moment."
 
+export const forwardOneDayDirectText = (count: number): string =>
+  count === 1
+    ? "This attachment was sent to be kept for 1 day, so it can't go as Direct only. Pick 30 days or 1 day under Images in Settings, then forward it again."
+    : "These attachments were sent to be kept for 1 day, so they can't go as Direct only. Pick 30 days or 1 day under Images in Settings, then forward them again."
+
 export function forwardNothingLeftText(count: number, oneDayBlocked: number): string {
   if (oneDayBlocked > 0) {
     return count === 1

@@ -1,5 +1,6 @@
 import { isolate } from '../../../shared/bidi.ts'
-import type { MediaKeyNotice } from './sync.ts'
+
+export type MediaKeyNotice = { kind: 'conflict' } | { kind: 'added'; label?: string; platform?: string }
 
 const CONFLICT_TEXT =
   "Pictures sent from now on can't be opened on this sign-in. Sign out and back in to fix it — and if you didn't " +

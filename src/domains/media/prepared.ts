@@ -1,5 +1,6 @@
 // The input and the result of an upload.
 import type { AttachmentDescriptor, MediaKeyFields } from '../../../shared/frames/index.ts'
+import type { VideoLook } from '../../../shared/media/attachments.ts'
 
 export interface ByteSource {
   size: number
@@ -20,8 +21,6 @@ export interface PreparedImage {
   previewUrl: string
 }
 
-type Look = Pick<AttachmentDescriptor, 'w' | 'h' | 'durationMs' | 'blurhash'>
-
 /** A file, a video or a note: read in slices, never held whole. */
 export interface PreparedFile {
   kind: 'file'
@@ -30,15 +29,44 @@ export interface PreparedFile {
   mime: string
   bytes: number
   sha256: string
-  video?: Look
-  note?: Look & { kind: 'voice' | 'videonote'; waveform?: string }
+  /** Too large for the server, or staged for Direct only. */
+  directOnly?: true
+  video?: VideoLook
+  note?: VideoLook & { kind: 'voice' | 'videonote'; waveform?: string }
 }
 
 export type PreparedItem = PreparedImage | PreparedFile
 
+export const isPreparedFile = (item: PreparedItem): item is PreparedFile => 'kind' in item
+
+export interface RecordedNote {
+  kind: 'voice' | 'videonote'
+  mime: string
+  bytes: Uint8Array
+  durationMs: number
+  waveform?: string
+  w?: number
+  h?: number
+  blurhash?: string
+}
+
 /** The result of loading an item onto this device. */
 export type LoadOutcome =
   'ready' | 'retry' | 'need-key' | 'deleted' | 'expired' | 'not-allowed' | 'key-unavailable' | 'requested' | 'failed'
+
+export interface Load<Outcome = LoadOutcome> {
+  outcome: Outcome
+  /** How long the server asks us to wait. */
+  retryAfterMs?: number
+}
+
+export type FileLoad = Load<LoadOutcome | 'cancelled'>
+
+export interface UploadWatch {
+  /** From 0 to 1, by bytes. */
+  onProgress?(fraction: number): void
+  signal?: AbortSignal
+}
 
 export interface UploadRefusal {
   reason: string

@@ -17,3 +17,23 @@ export function effectiveRetentionPick(wanted: MediaRetentionPick | undefined, p
   if (wanted && picks.includes(wanted)) return wanted
   return picks.length === 1 ? picks[0] : picks.find((pick) => pick === DEFAULT_MEDIA_RETENTION)
 }
+
+const RETENTION_COPY = {
+  '30d': {
+    short: '30 days',
+    label: 'Kept 30 days',
+    hint: 'Every device of everyone in the conversation can load it for 30 days, including a new phone.',
+  },
+  '1d': {
+    short: '1 day',
+    label: 'Kept 1 day',
+    hint: 'Gone from the server after a day. Devices that loaded it keep their copy.',
+  },
+  direct: {
+    short: 'Direct only',
+    label: 'Direct only',
+    hint: 'Never stored on the server: it goes straight from your device to theirs while both apps are open. If someone reports it, their copy is uploaded for the admin to see (files up to 32 MB).',
+  },
+} as const
+
+export const retentionPickCopy = (pick: MediaRetentionPick) => RETENTION_COPY[pick]

@@ -27,13 +27,24 @@ type Mode = 'p2p' | 'relay'
 export interface TransferView {
   transferId: string
   direction: Direction
+  fromUserId: string
+  toUserId: string
+  otherUserId: string
   name: string
   size: number
+  mime: string
   mode: Mode
+  /** Not every server keeps it. */
+  sha256?: string
   phase: TransferPhase
   /** From 0 to 1. */
   progress: number
   error?: string
+  closedReason?: string
+  /** A later attempt may go on from what this side holds. */
+  resumable?: boolean
+  /** The same file was offered again, through the relay. */
+  superseded?: true
   ts: number
 }
 

@@ -1,4 +1,4 @@
-import { formatBytes } from './attachments.ts'
+import { formatBytes } from '../../../shared/media/labels.ts'
 import type { UploadRefusal } from './prepared.ts'
 
 const REFUSED = 'The server wouldn’t take these attachments. They’re still here if you want to try again.'

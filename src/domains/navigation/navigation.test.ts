@@ -5,7 +5,7 @@ import { playDomains } from '../../app/test-domains.tsx'
 import { messageAt } from '../../ground/chat/test-messages.ts'
 import { SK } from '../../ground/prefs/index.ts'
 import { backState, goBack } from '../../ground/ui/overlay/index.ts'
-import { calendarFocus } from '../calendar/index.ts'
+import { peekCalendarFocus, takeCalendarMyTime } from '../calendar/index.ts'
 import { ADA, testDms } from '../dms/test-dms.ts'
 import {
   recordThreadPosition,
@@ -167,10 +167,16 @@ test('a deleted channel gives way to the first text channel, then to its communi
 test('a time notice opens the calendar on its request; requests of unknown communities go when the list arrives', () => {
   const { result, hear } = navigation()
   act(() => result.current.activate('mytime:left:2026-01-01'))
-  expect(calendarFocus.get()).toEqual({ left: { myTime: true } })
+  expect(takeCalendarMyTime('left')).toBe(true)
+  act(() => result.current.activate('time:left:r0'))
+  expect(peekCalendarFocus('left')).toBe('r0')
   hear({ type: 'community-list', communities: [yard()] })
   act(() => result.current.activate('time:yard:r1'))
-  expect([result.current.calendarOpen, calendarFocus.get()]).toEqual([true, { yard: { requestId: 'r1' } }])
+  expect([result.current.calendarOpen, peekCalendarFocus('yard'), peekCalendarFocus('left')]).toEqual([
+    true,
+    'r1',
+    undefined,
+  ])
 })
 
 /** Goes back for as long as it can, and returns the button's labels on the way. */

@@ -4,7 +4,7 @@ import { useLatest } from '../../ground/state/latest.ts'
 import type { Source } from '../../ground/state/source.ts'
 import { useOnce } from '../../ground/state/store.ts'
 import { installBackInputs, notifyBackChanged, setHistoryNavigator } from '../../ground/ui/overlay/index.ts'
-import { dropCalendarFocusOutside } from '../calendar/index.ts'
+import { clearAllCalendarFocus } from '../calendar/index.ts'
 import { createNavHistory, type NavEntry } from './history.ts'
 import { type NavPlace, placeAlive, placeLabel, placeRef, samePlace, type World } from './places.ts'
 import {
@@ -28,7 +28,7 @@ const history = createNavHistory()
 export function resetPlaceMemory(): void {
   history.clear()
   resetThreadScrollMemory()
-  dropCalendarFocusOutside(new Set())
+  clearAllCalendarFocus()
   notifyBackChanged()
 }
 

@@ -2,10 +2,9 @@
 
 import type { NotifyShowOptions } from '../../../bridge/records.ts'
 import { isolate } from '../../../shared/bidi.ts'
-import type { PreviewKind } from '../../../shared/frames/index.ts'
+import type { CommunityEvent, PreviewKind } from '../../../shared/frames/index.ts'
 import { previewBody, previewLine } from '../../ground/chat/previews.ts'
 import type { ToastKind, ToastOptions } from '../../ground/ui/feedback/index.ts'
-import type { CalendarEvent } from '../calendar/index.ts'
 import { HIDDEN_CONTENT_PREVIEW, toOneLine } from './previews.ts'
 import { dmTag, eventTag, FRIENDS_TAG, type NotificationTag } from './tags.ts'
 
@@ -65,7 +64,9 @@ export function friendOnlineAlert(userId: string, name: string): Alert {
   }
 }
 
-export function eventAlert({ communityId, id, title, ringing }: CalendarEvent, kind: string): Alert {
+export type DueEvent = Pick<CommunityEvent, 'communityId' | 'id' | 'title'> & { ringing?: boolean }
+
+export function eventAlert({ communityId, id, title, ringing }: DueEvent, kind: string): Alert {
   const text = kind === 'start' ? `${isolate(title)} is starting` : `${isolate(title)} starts soon`
   const native = { title: 'Event', body: text, tag: eventTag(communityId, id) }
   return ringing && kind === 'start'

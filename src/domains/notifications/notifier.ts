@@ -4,7 +4,6 @@ import { dayKey } from '../../../shared/days.ts'
 import type { PreviewKind, TimeNotice, TimeNoticeNames } from '../../../shared/frames/index.ts'
 import { isConversationMuted, type NotificationPrefs } from '../../ground/prefs/index.ts'
 import type { ShowToast } from '../../ground/ui/feedback/index.ts'
-import type { CalendarEvent } from '../calendar/index.ts'
 import { type MediaKeyNotice, mediaKeyNoticeText } from '../media/index.ts'
 import { timeNoticeLines } from '../time/index.ts'
 import * as alerts from './alerts.ts'
@@ -121,7 +120,7 @@ export function createNotifier(now: () => Situation, clock: Clock) {
       interrupt('friendOnline', alerts.friendOnlineAlert(userId, fromName)),
 
     /** `kind` is "start" when it starts now, anything else when it starts soon. */
-    notifyEvent(event: CalendarEvent, kind: string) {
+    notifyEvent(event: alerts.DueEvent, kind: string) {
       if (!isMuted(event.communityId)) interrupt('events', alerts.eventAlert(event, kind))
     },
 

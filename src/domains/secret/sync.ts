@@ -1,63 +1,59 @@
-// End-to-end encrypted chats. Not built yet: there are no controllers, so the service is told of no such ability.
+import { domainContext, inertSlice, type Send, type Slice, selectorHook } from '../../ground/gateway/slice.ts'
+import { useLatest } from '../../ground/state/latest.ts'
+import { derived } from '../../ground/state/source.ts'
+import { useOnce } from '../../ground/state/store.ts'
+import type { SecretHost, SecretHttpPost } from './host.ts'
+import { SecretSyncController } from './identity/controller.ts'
+import type { SecretDevice } from './identity/core.ts'
 
-import { domainContext, inertSlice, type Slice, selectorHook } from '../../ground/gateway/slice.ts'
-import type { ByKey } from '../../ground/state/records.ts'
-import type { Source } from '../../ground/state/source.ts'
-
-export interface SecretSyncController {
-  /** The vault offers every operation of the second version. */
-  readonly v2Capable: boolean
-  /** Unless `keep`, this device leaves the account's device list and forgets its keys. */
-  signOut(keep: boolean): Promise<void>
+/** Both are null when the page has no vault. */
+export interface ControllerApi<Controller extends { state: unknown }> {
+  state: Controller['state'] | null
+  controller: Controller | null
 }
 
-export interface SecretVault {
-  /** "none" when this install holds no keys. */
-  kind: string
-  /** No other device of the account can read its secret chats. */
-  sole?: boolean
+export type SecretApi = ControllerApi<SecretSyncController>
+
+interface SliceController extends Pick<Slice<unknown>, 'handle' | 'reset'> {
+  readonly state: unknown
+  subscribe(listener: () => void): () => void
 }
 
-export interface SecretApi {
-  state: { enabled: boolean; vault?: SecretVault } | null
-  controller: SecretSyncController | null
+export function controllerSlice<Controller extends SliceController>(
+  controller: Controller | null,
+): Slice<ControllerApi<Controller>> {
+  if (!controller) return inertSlice({ state: null, controller: null })
+  const state = { get: () => controller.state, subscribe: (listener: () => void) => controller.subscribe(listener) }
+  return {
+    api: derived([state], () => ({ state: controller.state, controller })),
+    handle: (frame) => controller.handle(frame),
+    reset: () => controller.reset(),
+  }
 }
 
-export interface SecretDmController {
-  /** `peerAllowsOut` is the peer's last known setting. */
-  readonly state: { byPeer: ByKey<{ peerAllowsOut?: boolean }> }
-  /** Both sides allow plain copies to leave that chat. */
-  forwardOutAllowed(peerId: string): boolean
+interface SecretSyncOptions {
+  send: Send
+  host?: SecretHost
+  device?(): SecretDevice
+  httpPost?: SecretHttpPost
 }
 
-export interface SecretThread {
-  /** The friend's user id. */
-  id: string
-  lastActivityTs: number
-  unread: number
+/** One controller serves every sign-in and server; it reads the latest options when it needs them. */
+export function useSecretSync(options: SecretSyncOptions): Slice<SecretApi> {
+  const latest = useLatest(options)
+  return useOnce(() => {
+    const { host } = options
+    if (!host) return controllerSlice<SecretSyncController>(null)
+    return controllerSlice(
+      new SecretSyncController({
+        host,
+        send: (frame) => latest.current.send(frame),
+        device: () => latest.current.device?.() ?? { label: 'Device', platform: 'desktop' },
+        httpPost: async (path, body) => latest.current.httpPost?.(path, body) ?? { status: 0, body: null },
+      }),
+    )
+  })
 }
-
-export interface SecretDmsApi {
-  state: { threads?: readonly SecretThread[] } | null
-  controller: SecretDmController | null
-}
-
-interface SecretDmOptions {
-  identity: Source<SecretApi>
-  /** `body` is empty when the message opened with warnings. */
-  onIncoming(peerId: string, message: { ts: number; body: string }): void
-  onReadElsewhere?(peerId: string, upToTs: number): void
-}
-
-const NONE = inertSlice({ state: null, controller: null })
-
-export const useSecretSync = (_options: { serverUrl: string | null }): Slice<SecretApi> => NONE
-export const useSecretDmSync = (_options: SecretDmOptions): Slice<SecretDmsApi> => NONE
 
 export const SecretContext = domainContext<SecretApi>('useSecretApi')
 export const useSecretApi = selectorHook(SecretContext)
-
-export const SecretDmsContext = domainContext<SecretDmsApi>('useSecretDmsApi')
-export const useSecretDmsApi = selectorHook(SecretDmsContext)
-
-export const useSecretThreads = () => useSecretDmsApi(({ state }) => state?.threads ?? null)

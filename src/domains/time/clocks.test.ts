@@ -3,10 +3,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { communityOf } from '../../../shared/communities/test-records.ts'
 import { DAY_MS, MINUTE_MS } from '../../../shared/days.ts'
 import { useQuarterHourNow, useWorkingHoursNow } from './clocks.ts'
-import { useWorkLocationRead } from './reads.ts'
+import { useWorkLocationRead, type WorkLocationRead } from './work-locations/read.ts'
 import { useWorkToday } from './work-today.ts'
 
-vi.mock('./reads.ts')
+vi.mock('./work-locations/read.ts')
 
 const START = Date.UTC(2026, 2, 2, 14, 59, 59, 990)
 const pass = (ms: number) => act(() => void vi.advanceTimersByTime(ms))
@@ -35,12 +35,13 @@ test('the quarter-hour clock ticks just after each quarter, and only while activ
 })
 
 test('a member’s work location goes by the day and hour of their own zone', () => {
-  vi.mocked(useWorkLocationRead).mockReturnValue({
+  const read: Partial<WorkLocationRead> = {
     enabled: true,
     offices: [],
     covers: (day) => day === '2026-03-02',
-    dayOf: () => ({ am: { kind: 'home' }, pm: { kind: 'office' } }),
-  })
+    dayOf: () => ({ day: null, am: { kind: 'home' }, pm: { kind: 'office' } }),
+  }
+  vi.mocked(useWorkLocationRead, { partial: true }).mockReturnValue(read)
   const { result } = renderHook(() => useWorkToday(communityOf('yard')))
   const kinds = () => ['America/New_York', 'Asia/Tokyo'].map((zone) => result.current.markOf('ada', zone)?.kind)
   expect(kinds()).toEqual(['home', 'office'])

@@ -6,7 +6,7 @@ import { type WorkLocation, workLocationNow } from '../../../shared/time/work-lo
 import { calendarDayInZone, canonicalTimeZone, deviceTimeZone, zonedDateParts } from '../../../shared/time/zones.ts'
 import type { Roster } from '../communities/index.ts'
 import { useQuarterHourNow } from './clocks.ts'
-import { useWorkLocationRead } from './reads.ts'
+import { useWorkLocationRead } from './work-locations/read.ts'
 
 /** Where each member works at this moment, by the day and hour of their own zone. */
 export function useWorkToday(community: CommunityRecord | undefined, roster?: Roster) {

@@ -36,17 +36,19 @@ export function createUpdates(bridge: UpdateBridge | undefined, toast: ShowToast
     return stop
   }
 
-  async function restart() {
+  async function restart(): Promise<boolean> {
     try {
       const result = await bridge?.restartToUpdate()
-      if (!result || result.ok) return
-      if (result.code === 'UNVERIFIED')
-        return say('The update could not be verified, so it was not installed.', 'error')
-      state.update(withBlocked)
-      say('Windows blocked the installer — Palvorin is still on this version.', 'error')
+      if (!result || result.ok) return result !== undefined
+      if (result.code === 'UNVERIFIED') say('The update could not be verified, so it was not installed.', 'error')
+      else {
+        state.update(withBlocked)
+        say('Windows blocked the installer — Palvorin is still on this version.', 'error')
+      }
     } catch {
       say('Could not restart to update — please relaunch manually.', 'error')
     }
+    return false
   }
 
   async function recheck() {
@@ -65,7 +67,7 @@ export function createUpdates(bridge: UpdateBridge | undefined, toast: ShowToast
     state,
     listen,
     restart,
-    retry: () => (retryAction(state.get()) === 'install' ? restart() : recheck()),
+    retry: async () => void (await (retryAction(state.get()) === 'install' ? restart() : recheck())),
     dismiss: () => state.update((before) => ({ ...before, ...NO_FAILURES })),
   }
 }

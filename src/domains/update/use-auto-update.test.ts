@@ -96,7 +96,7 @@ test.each<['restart' | 'retryFailedInstall', Partial<UpdateBridge>, string]>([
   ['retryFailedInstall', { checkForUpdate: fail }, 'error: Could not check'],
 ])('%s tells the person how it ended, case %#', async (action, answers, lastToast) => {
   const { result, toasts } = await mount(answers)
-  await act(result.current[action])
+  await act(async () => void (await result.current[action]()))
   expect(toasts.at(-1)).toContain(lastToast)
   expect(result.current.failedInstall).toBeNull()
 })

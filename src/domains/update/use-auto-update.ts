@@ -16,8 +16,8 @@ export interface AutoUpdate {
   dismissFailedInstall(): void
   /** Starts the installer when there is one to start, else asks the feed again. */
   retryFailedInstall(): Promise<void>
-  /** Shows its own error when it fails. */
-  restart(): Promise<void>
+  /** Shows its own error and returns false when it fails. */
+  restart(): Promise<boolean>
 }
 
 export function useAutoUpdate(toast: ShowToast, bridge: UpdateBridge | undefined = window.palvorin): AutoUpdate {

@@ -48,9 +48,9 @@ const EXPLANATIONS: Record<SendFailure, string> = {
 const RETRYABLE: readonly SendFailure[] = ['throttled', 'timeout', 'outbox-dropped', 'secret-held', 'secret-stale']
 
 /** A newer server may refuse for a reason that this version doesn't know. */
-export function dmFailureLabel(reason: string | undefined): string {
+export function dmFailureLabel(reason: string | undefined, lead = "Couldn't send"): string {
   const known = DM_SEND_FAILURES.find((failure) => failure === reason)
-  return `Couldn't send — ${known ? EXPLANATIONS[known] : 'the server refused this message'}`
+  return `${lead} — ${known ? EXPLANATIONS[known] : 'the server refused this message'}`
 }
 
 export const dmFailureRetryable = (reason: string | undefined): boolean =>

@@ -112,7 +112,7 @@ describe('what is written', () => {
 })
 
 describe('the queue', () => {
-  test('the oldest of 51 frames is reported, and repeated reads push nothing out', () => {
+  test('of 51 frames a read is given up first, and repeated reads push nothing out', () => {
     const { client, seen } = connecting()
     client.send(dm('first'))
     for (let i = 0; i < 60; i++) client.send({ type: 'dm-history-req', withUserId: 'bob' })
@@ -120,7 +120,9 @@ describe('the queue', () => {
     client.send({ type: 'dm-history-req', withUserId: 'bob', before: 5 })
     expect(seen.stored).toHaveLength(3)
     for (let i = 0; i < 48; i++) client.send(dm('same'))
-    expect([bodies(seen.dropped), seen.stored.length]).toEqual([['first'], 50])
+    expect([bodies(seen.dropped), seen.stored.length]).toEqual([['dm-history-req'], 50])
+    for (let i = 0; i < 2; i++) client.send(dm('same'))
+    expect(bodies(seen.dropped).at(-1)).toBe('first')
   })
 
   test('a join cancels only the queued leave of its own call', () => {

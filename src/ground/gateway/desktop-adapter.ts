@@ -1,9 +1,9 @@
 import type { Bridge } from '../../../bridge/api.ts'
+import { DESKTOP_DRAWN_KINDS } from '../../../shared/media/attachments.ts'
 import { JOIN_TOKEN, STUN_SERVERS } from '../../../shared/server.ts'
 import type { GatewayAdapter } from './adapter.ts'
 import type { OnOutboxDrop } from './send-queue.ts'
 
-const DESKTOP_DRAWN_KINDS = ['image', 'file', 'video', 'voice', 'videonote']
 const MEDIA_DIRECT_CLAIM = 'direct' // items that travel only from device to device
 
 /** Filled by the page's root while it is mounted, to tell the person what was given up. */

@@ -7,6 +7,11 @@ export interface DroppedActions {
   edits: number
   deletions: number
   reports: number
+  leaveRequests: number
+  hoursRequests: number
+  /** Of being sick, or of being back. */
+  sickReports: number
+  decisions: number
   /** Reactions, pins, friend requests, blocks, profile changes … */
   others: number
 }
@@ -19,6 +24,10 @@ const KINDS: readonly [RegExp, keyof DroppedActions][] = [
   [/^(dm|group|channel)-edit$/, 'edits'],
   [/-delete(-msg)?$|^media-remove-server-copy$/, 'deletions'],
   [/^report-/, 'reports'],
+  [/^leave-request$/, 'leaveRequests'],
+  [/^schedule-(change-request|deviation-set)$/, 'hoursRequests'],
+  [/^sick-(report|recovered)$/, 'sickReports'],
+  [/^(leave-request|schedule-change)-decide$/, 'decisions'],
 ]
 
 function kindOf(type: string): keyof DroppedActions | null {
@@ -29,7 +38,17 @@ function kindOf(type: string): keyof DroppedActions | null {
 
 /** What the person did that will never reach the server, by kind. */
 export function countDroppedActions(entries: readonly OutboxEntry[]): DroppedActions {
-  const counts = { messages: 0, edits: 0, deletions: 0, reports: 0, others: 0 }
+  const counts = {
+    messages: 0,
+    edits: 0,
+    deletions: 0,
+    reports: 0,
+    leaveRequests: 0,
+    hoursRequests: 0,
+    sickReports: 0,
+    decisions: 0,
+    others: 0,
+  }
   for (const { msg } of entries) {
     const kind = kindOf(msg.type)
     if (kind) counts[kind] += 1

@@ -64,6 +64,15 @@ export function isQueuedRead(entries: readonly OutboxEntry[], frame: ClientFrame
   return entries.some(({ msg }) => msg.type === frame.type && requestKey(msg) === key)
 }
 
+/** Of too many, the oldest reads go first: a screen can ask again, but what the person did would be lost. */
+export function splitOverflow(entries: readonly OutboxEntry[]) {
+  const isRead = ({ msg }: OutboxEntry) =>
+    DEDUPE_ON_FLUSH_TYPES.has(msg.type) && msg.type !== 'media-remove-server-copy'
+  const readsFirst = [...entries.filter(isRead), ...entries.filter((entry) => !isRead(entry))]
+  const dropped = readsFirst.slice(0, -MAX_OUTBOX)
+  return { kept: entries.filter((entry) => !dropped.includes(entry)), dropped }
+}
+
 export function dedupeOutbox(entries: readonly OutboxEntry[]) {
   const kept: OutboxEntry[] = []
   for (const entry of entries) if (!isQueuedRead(kept, entry.msg)) kept.push(entry)

@@ -6,11 +6,11 @@ import {
   dedupeOutbox,
   dropSupersededTeardown,
   isQueuedRead,
-  MAX_OUTBOX,
   nextStamp,
   oldestFirst,
   splitExpiredHeld,
   splitExpiredOutbox,
+  splitOverflow,
 } from './outbox-policy.ts'
 
 export interface OutboxStore {
@@ -85,8 +85,9 @@ export class SendQueue {
   }
 
   private replace(entries: readonly OutboxEntry[]): void {
-    this.entries = entries.slice(-MAX_OUTBOX)
-    this.report(entries.slice(0, -MAX_OUTBOX))
+    const { kept, dropped } = splitOverflow(entries)
+    this.entries = kept
+    this.report(dropped)
     guarded('saving the queue', () => this.store?.save(this.entries))
   }
 

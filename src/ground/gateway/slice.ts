@@ -41,7 +41,7 @@ export function useSlice<Options, State extends object, Actions extends object, 
   return slice
 }
 
-/** The slice of a domain that isn't built yet: it never changes and ignores every frame. */
+/** The slice of a domain that this computer can't offer: it never changes and ignores every frame. */
 export const inertSlice = <Api>(api: Api): Slice<Api> => ({ api: constant(api), handle() {}, reset() {} })
 
 type DomainContext<Api> = Context<Source<Api> | null>

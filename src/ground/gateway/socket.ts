@@ -6,6 +6,8 @@ export interface GatewaySocket {
   state(): 'connecting' | 'open' | 'closed'
   send(text: string): void
   close(): void
+  /** What was sent and hasn't left yet. */
+  unsentBytes?(): number
 }
 
 /** Each comes as an event of its own, never from inside a call to the socket. */
@@ -40,6 +42,7 @@ const openWebSocket: OpenSocket = (url, events) => {
     },
     send: (text) => socket.send(text),
     close: () => socket.close(),
+    unsentBytes: () => socket.bufferedAmount,
   }
 }
 

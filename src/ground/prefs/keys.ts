@@ -39,5 +39,7 @@ export const SK = {
   // Has no version, and must keep its name: renaming it would reset everyone's hand-picked status.
   manualPresence: storageKey('presence.manual'),
   busyUntil: storageKey('presence.busyUntil.v1'),
+  voiceRate: storageKey('voiceRate'),
+  voicePlayed: storageKey('voicePlayed'),
   draftsLegacyOwner: storageKey('draftsLegacyOwner.v1'),
 } as const

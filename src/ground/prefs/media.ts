@@ -1,13 +1,12 @@
+import { DEFAULT_AUTO_DOWNLOAD_FROM_FRIENDS } from '../../../shared/media/auto-download.ts'
+import { type MediaRetentionPick, RETENTION_PICKS } from '../../../shared/media/retention.ts'
 import { SK } from './keys.ts'
 import { finite, flag, oneOf, recordOf } from './readers.ts'
 import { mergeStored, readStored } from './storage.ts'
 
-const RETENTION_PICKS = ['30d', '1d', 'direct'] as const
-
-export type MediaRetentionPick = (typeof RETENTION_PICKS)[number]
+export type { MediaRetentionPick }
 
 export const DEFAULT_MEDIA_RETENTION: MediaRetentionPick = '30d'
-export const DEFAULT_AUTO_DOWNLOAD_FROM_FRIENDS = true
 
 export interface MediaPrefs {
   autoDownloadFromFriends: boolean

@@ -1,8 +1,8 @@
-import { type ComponentType, useEffect, useState } from 'react'
+import { type ComponentType, type FunctionComponent, useEffect, useState } from 'react'
 
 const PRELOAD_AT_LATEST_MS = 1000 // a busy page may never be idle
 
-export type LazyScreen<Props> = ComponentType<Props> & {
+export type LazyScreen<Props> = FunctionComponent<Props> & {
   /** Loads the code ahead of its use. Never rejects: a failure shows when the screen is opened. */
   preload(): Promise<void>
 }

@@ -9,6 +9,7 @@ const onWindow = (events: string[]) => (changed: () => void) => {
 }
 
 const onFocusChange = onWindow(['focus', 'blur'])
+const onVisibilityChange = onWindow(['visibilitychange'])
 const onNetworkChange = onWindow(['online', 'offline'])
 
 /** The keyboard focus. Whether the window is in front is `useForeground`. */
@@ -16,3 +17,6 @@ export const usePageFocused = (): boolean => useSyncExternalStore(onFocusChange,
 
 /** Whether this computer has a network at all. */
 export const useNetworkOnline = (): boolean => useSyncExternalStore(onNetworkChange, () => navigator.onLine)
+
+/** True while nobody can see the page, as in a minimised window. */
+export const usePageHidden = (): boolean => useSyncExternalStore(onVisibilityChange, () => document.hidden)

@@ -1,1 +1,3 @@
-export * from './screens.ts'
+import { lazyScreen } from '../../ground/state/lazy-screen.tsx'
+
+export const CallScreen = lazyScreen(() => import('./CallScreen.tsx').then((m) => m.CallScreen))

@@ -5,6 +5,7 @@ import type { FriendRecord } from '../../../shared/frames/index.ts'
 import { type Played, playDomains } from '../../app/test-domains.tsx'
 import { holdRemoteControl } from '../../domains/calls/index.ts'
 import { ADA, testDms } from '../../domains/dms/test-dms.ts'
+import { EMPTY_STATE } from '../../domains/secret/identity/state.ts'
 import { messageAt } from '../../ground/chat/test-messages.ts'
 import { constant } from '../../ground/state/source.ts'
 import { ConversationsRail } from './ConversationsRail.tsx'
@@ -83,7 +84,11 @@ test.each([
   [false, [/^Bea/, /^Cy/, /^Ada.*my password/]],
 ])('secret chats stand by their own activity, a new one first (enabled: %s)', (enabled, rows) => {
   const threads = ['ada', 'stranger'].map((id) => ({ id, lastActivityTs: 2, unread: 4 }))
-  const played = { ...crewWith('online'), secret: { state: { enabled } }, secretDms: { state: { threads } } }
+  const played = {
+    ...crewWith('online'),
+    secret: { state: { ...EMPTY_STATE, enabled } },
+    secretDms: { state: { threads, byPeer: {}, pending: [], refusedEdits: [] } },
+  }
   const openActivity = constant({ ada: 1, crew: 3 })
   railWith([ADA, BEA], played, { selectedSecret: 'bea', onSelectSecret() {}, openActivity })
   const shown = screen.getAllByRole('listitem').map((row) => row.firstChild?.textContent)

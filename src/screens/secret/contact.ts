@@ -1,4 +1,5 @@
-import { laterScreen } from '../../ground/state/later.ts'
+import { lazyScreen } from '../../ground/state/lazy-screen.tsx'
 
-/** On a friend's profile card: the state of their secret chat, and the way into it. */
-export const SecretContactRow = laterScreen<{ userId: string; name: string; onOpenChat?(): void }>()
+export const SecretContactRow = lazyScreen(() =>
+  import('./contact/SecretContactRow.tsx').then((m) => m.SecretContactRow),
+)

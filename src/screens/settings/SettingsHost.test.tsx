@@ -41,6 +41,8 @@ interface Situation {
 function Root({ self = SELF, target }: Situation) {
   return (
     <SettingsHost
+      uploadAvatar={vi.fn()}
+      clearAvatar={vi.fn()}
       self={self}
       overlays={{ settingsTarget: target ?? null, closeSettings }}
       prefs={useNotificationPrefs()}

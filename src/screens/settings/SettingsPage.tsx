@@ -28,7 +28,7 @@ const OTHER_PANES = {
 }
 
 const isOpen = (gate: SettingsGate | undefined, gates: SettingsGates) => gate === undefined || gates[gate]
-const canOpenTab = (tab: SettingsTab, gates: SettingsGates) => tab in PANES && isOpen(TABS[tab].gate, gates)
+const canOpenTab = (tab: SettingsTab, gates: SettingsGates) => isOpen(TABS[tab].gate, gates)
 const canReachEntry = ({ tab, gate }: AccountEntry, gates: SettingsGates) =>
   canOpenTab(tab, gates) && isOpen(gate, gates)
 
@@ -62,7 +62,7 @@ export function SettingsPage({
     >
       {({ tab, suspended, jumpToPane }) => {
         const Pane = PANES[tab]
-        return Pane && <Pane {...models} suspended={suspended} onOpenPane={jumpToPane} />
+        return <Pane {...models} suspended={suspended} onOpenPane={jumpToPane} />
       }}
     </SettingsFrame>
   )

@@ -14,8 +14,8 @@ const held: Partial<AiApi> = {
   aiDrafts: [{ id: 'd', tokenName: 'Helper', body: 'hi', target: { kind: 'group', groupId: 'g' } }],
   aiReach: ['stranger', 'noor'].map((userId) => ({ userId, status: 'ask' })),
   aiPermissions: [
-    { fromUserId: 'stranger', state: 'allowed', decidedAt: 1 },
-    { fromUserId: 'noor', state: 'declined', decidedAt: 2, quiet: true, seePresence: false },
+    { fromUserId: 'stranger', state: 'allowed', requestedAt: 1, decidedAt: 1 },
+    { fromUserId: 'noor', state: 'declined', requestedAt: 1, decidedAt: 2, quiet: true, seePresence: false },
     { fromUserId: 'kit', state: 'allowed', requestedAt: 1, decidedAt: 3 },
     { fromUserId: 'ilvo', state: 'pending', requestedAt: 4, decidedAt: 1 },
   ],
@@ -23,7 +23,7 @@ const held: Partial<AiApi> = {
 
 function models(features: ServerFeatures) {
   const { api } = renderHook(() => useFriendSync({ send: () => true })).result.current
-  const slice = renderHook(() => useAiSync({ quietRef: { current: new Set() } })).result.current
+  const slice = renderHook(() => useAiSync({ send: () => true, friendsRef: { current: [] } })).result.current
   const ai = { ...slice.api.get(), ...held, setAiPermission: vi.fn() }
   const around = { friends, groups: { g: groupOf('g', [], { name: 'Crew' }) }, communities: {}, selfId: 'me' }
   return {

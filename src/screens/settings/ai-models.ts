@@ -1,23 +1,27 @@
-import type { ServerFeatures, UserRecord } from '../../../shared/frames/index.ts'
+import { aiPermissionVersion } from '../../../shared/ai.ts'
+import type { AiConsentRecord, AiReachRow, ServerFeatures, UserRecord } from '../../../shared/frames/index.ts'
 import { httpBase } from '../../../shared/server.ts'
 import {
   type AiApi,
-  type AiPermissionRecord,
   type AiPlaceLists,
-  type AiReachRow,
   aiDraftWhere,
-  aiPermissionVersion,
   aiPlaceChoices,
   aiPrivacyEntries,
 } from '../../domains/ai/index.ts'
 import type { FriendsApi } from '../../domains/friends/index.ts'
+
+export type AiModel = NonNullable<ReturnType<typeof aiModel>>
+export type AiSettingsModel = ReturnType<typeof aiSettingsModel>
+export type AiReachModel = ReturnType<typeof aiReachModel>
+export type AiPrivacyModel = NonNullable<ReturnType<typeof aiPrivacyModel>>
+export type AiPrivacyPerson = NonNullable<AiPrivacyModel['entries']>[number]
 
 type NamedFriends = AiPlaceLists['friends']
 
 const nameOf = (id: string, friends: NamedFriends) => friends.find(({ userId }) => userId === id)?.displayName
 
 /** The friends whose AI may, or may not, write to the person. Null until the list is loaded. */
-export const aiPrivacyNamed = (records: readonly AiPermissionRecord[] | null, friends: NamedFriends) =>
+export const aiPrivacyNamed = (records: readonly AiConsentRecord[] | null, friends: NamedFriends) =>
   aiPrivacyEntries(records)?.flatMap(({ fromUserId, state, decidedAt, quiet, seePresence }) => {
     const name = nameOf(fromUserId, friends)
     if (name === undefined) return []

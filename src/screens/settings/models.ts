@@ -1,4 +1,5 @@
 // The settings page knows nothing of the gateway or the root: it gets plain records of values and operations.
+import type { ComponentType } from 'react'
 import type { ServerFeatures, UserRecord } from '../../../shared/frames/index.ts'
 import type { PresencePrefsApi } from '../../domains/account/index.ts'
 import type { AiApi, AiPlaceLists } from '../../domains/ai/index.ts'
@@ -20,6 +21,11 @@ import type { ServerApi } from '../../domains/session/index.ts'
 import { aiModel, aiPrivacyModel } from './ai-models.ts'
 import type { WhatsNewApi } from './whats-new/use-whats-new.ts'
 
+export interface SecretPaneProps {
+  secret: NonNullable<ReturnType<typeof secretModel>>
+  suspended?: boolean
+}
+
 /** What the root holds. */
 export interface RootSettings {
   self: UserRecord
@@ -37,8 +43,9 @@ export interface RootSettings {
   serverUrl: string
   inviteBase: string
   serverApi: ServerApi
-  uploadAvatar?(file: File): Promise<void>
-  clearAvatar?(): void
+  SecretPane?: ComponentType<SecretPaneProps>
+  uploadAvatar(image: Blob): Promise<void>
+  clearAvatar(): void
 }
 
 export const FRIENDS_FIELDS = [
@@ -92,6 +99,7 @@ export function settingsModels(root: RootSettings, domains: SettingsDomains, edi
     deviceLink: { serverUrl },
     activeSessions: domains.sessions,
     secret: secretModel(domains.secret),
+    SecretPane: root.SecretPane,
     ai: aiModel(ai, features, serverUrl, { friends: friends.friends, groups, communities, selfId: self.id }),
     aiPrivacy: aiPrivacyModel(ai, features, self, friends),
   }

@@ -1,6 +1,7 @@
 import { type FormEvent, useRef } from 'react'
 import type { Auth, ServerApi } from '../../domains/session/index.ts'
 import { Button, classNames, StatusLine } from '../../ground/ui/controls/index.ts'
+import { LazyIsland } from '../../ground/ui/panes/index.ts'
 import { SignedOutResets } from '../secret/index.ts'
 import { AuthFields } from './AuthFields.tsx'
 import styles from './AuthScreen.module.css'
@@ -33,7 +34,9 @@ export function AuthScreen({ auth, serverApi }: { auth: Auth; serverApi: ServerA
     <SignInFrame subtitle={WORDS[mode].subtitle} className={classNames(mode === 'sign-up' && styles.signUp)}>
       <form className={styles.form} aria-label={WORDS[mode].subtitle} noValidate onSubmit={onSubmit}>
         <AuthFields key={mode} form={form} onEdit={edit} emailRef={emailRef} />
-        {SignedOutResets && <SignedOutResets serverUrl={serverApi.value} />}
+        <LazyIsland>
+          <SignedOutResets serverUrl={serverApi.value} />
+        </LazyIsland>
         <StatusLine className={classNames(signOutNotice && 'note warn', styles.message)}>{signOutNotice}</StatusLine>
         <div role="alert" className={classNames('live-region', form.error && 'note error')}>
           {form.error}

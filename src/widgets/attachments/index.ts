@@ -1,2 +1,5 @@
-export { MediaAlbum } from './album.ts'
-export * from './pictures.ts'
+export { LevelBars } from './LevelBars.tsx'
+export { MediaAlbum } from './MediaAlbum.tsx'
+export { ProgressRing } from './ProgressRing.tsx'
+export { useMediaLightbox } from './use-media-lightbox.tsx'
+export { MediaImage } from './views.ts'

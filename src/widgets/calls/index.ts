@@ -1,2 +1,7 @@
+export { AudioSink } from './AudioSink.tsx'
+export { DeviceSelect, NoiseSuppressionChoices } from './DeviceChoices.tsx'
+export { IncomingCallModal } from './IncomingCallModal.tsx'
 export * from './mini-view-anchors.ts'
+export { RailCallPanel } from './RailCallPanel.tsx'
 export * from './rail-call.ts'
+export { SignalIndicator } from './SignalIndicator.tsx'

@@ -1,5 +1,3 @@
-import { laterScreen } from '../../ground/state/later.ts'
-
 /** The call, as the rail column's strip shows it. */
 export interface RailCall {
   /** How many are in it, the person included. */
@@ -8,8 +6,6 @@ export interface RailCall {
   onReturn(): void
   onLeave(): void
 }
-
-export const RailCallPanel = laterScreen<RailCall>()
 
 interface RailCallSituation extends Omit<RailCall, 'participants'> {
   inCall: boolean

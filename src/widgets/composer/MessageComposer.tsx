@@ -12,10 +12,15 @@ import { LengthCounter } from './LengthCounter.tsx'
 import styles from './MessageComposer.module.css'
 import { THEME } from './model/document.ts'
 import { EmojiNode, MentionNode } from './model/nodes.tsx'
+import { RecordingBar, SendSlot, useNotes, VideoNoteButton } from './notes/index.ts'
 import { SlashCommandBar, SlashStatus } from './suggestions/SlashBar.tsx'
 import { optionId, Suggestions } from './suggestions/Suggestions.tsx'
 import { EmojiButton, FormatToggle, SendButton } from './Tools.tsx'
 import { textBudget } from './text-budget.ts'
+import { AttachButton } from './tray/AttachButton.tsx'
+import { takePastedImages } from './tray/paste.ts'
+import { isSendable } from './tray/sendable.ts'
+import { Tray } from './tray/Tray.tsx'
 import type { MessageComposerProps } from './types.ts'
 import { useComposer } from './use-composer.ts'
 
@@ -46,12 +51,14 @@ function useFormatOpen(): [isOpen: boolean, toggle: () => void] {
 }
 
 function ComposerInner(props: MessageComposerProps) {
-  const { slash, maxLength } = props
+  const { slash, maxLength, attach, media } = props
   const { field, suggestions, submit } = useComposer(props)
   const { view, list, index, tried } = useStore(suggestions.state)
   const [isFormatOpen, toggleFormat] = useFormatOpen()
   const [counterId, listId] = [useId(), useId()]
   const budget = textBudget(props.value, maxLength)
+  const nothingToSend = budget.length === 0 && !media?.pending.length && !media?.sending
+  const notes = useNotes(props.notes, nothingToSend, field.focus)
 
   const send = useStable(() => {
     submit()
@@ -67,7 +74,10 @@ function ComposerInner(props: MessageComposerProps) {
   }
 
   return (
-    <div className={classNames('composer', styles.composer)}>
+    <div
+      className={classNames('composer', styles.composer)}
+      onPasteCapture={(event) => takePastedImages(event, attach)}
+    >
       {isFormatOpen && <FormatToolbar onFormat={field.format} />}
       {props.banner}
       {view.mode === 'args' && <SlashCommandBar view={view} tried={tried} />}
@@ -81,9 +91,12 @@ function ComposerInner(props: MessageComposerProps) {
         />
       )}
       {maxLength !== undefined && <LengthCounter id={counterId} budget={budget} max={maxLength} />}
+      {media && <Tray media={media} onRemoved={field.focus} />}
       {list && <Suggestions id={listId} list={list} index={index} onHighlight={suggestions.highlight} />}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the shortcuts work from the field and from its buttons */}
-      <div className={styles.inputRow} onKeyDown={formatByShortcut}>
+      <div className={styles.inputRow} onKeyDown={notes.busyWith ? notes.onKeyDown : formatByShortcut}>
+        <RecordingBar notes={notes} />
+        {attach && <AttachButton {...attach} onChosen={field.focus} />}
         <Editable
           placeholder={props.placeholder}
           invalid={budget.over > 0}
@@ -91,9 +104,17 @@ function ComposerInner(props: MessageComposerProps) {
           listId={list ? listId : undefined}
           optionId={list ? optionId(listId, index) : undefined}
         />
+        <VideoNoteButton notes={notes} />
         <FormatToggle open={isFormatOpen} onToggle={toggleFormat} />
         <EmojiButton onPick={field.insert} />
-        <SendButton label={props.sendLabel ?? 'Send'} isBlank={budget.length === 0} over={budget.over} onSend={send} />
+        <SendSlot notes={notes}>
+          <SendButton
+            label={props.sendLabel ?? 'Send'}
+            sendable={isSendable(budget.length, media)}
+            over={budget.over}
+            onSend={send}
+          />
+        </SendSlot>
       </div>
     </div>
   )

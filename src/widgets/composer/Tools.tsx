@@ -41,20 +41,20 @@ export const EmojiButton = memo(function EmojiButton({ onPick }: { onPick(emoji:
 
 interface SendButtonProps {
   label: keyof typeof SEND_ICON
-  isBlank: boolean
+  sendable: boolean
   /** Characters too many. */
   over: number
   onSend(): void
 }
 
-export const SendButton = memo(function SendButton({ label, isBlank, over, onSend }: SendButtonProps) {
+export const SendButton = memo(function SendButton({ label, sendable, over, onSend }: SendButtonProps) {
   return (
     <IconButton
       icon={SEND_ICON[label]}
       label={label}
       title={over > 0 ? textOverReason(over) : label}
       className={styles.send}
-      disabled={isBlank || over > 0}
+      disabled={!sendable || over > 0}
       onMouseDown={keepFocus}
       onClick={onSend}
     />

@@ -7,6 +7,7 @@ import { $collectMentions, getMarkdown, registerMarkdownHighlight } from './mode
 import { createMarks } from './model/marks.ts'
 import { createSuggestions } from './suggestions/suggestions.ts'
 import { textBudget } from './text-budget.ts'
+import { isSendable } from './tray/sendable.ts'
 import type { MessageComposerProps } from './types.ts'
 import { createTypingSignal } from './typing-signal.ts'
 
@@ -44,7 +45,7 @@ export function createComposer(editor: LexicalEditor, props: () => MessageCompos
   function submit() {
     if (suggestions.takeSubmit()) return
     const { length, over } = textBudget(getMarkdown(editor), props().maxLength)
-    if (length === 0 || over > 0) return
+    if (!isSendable(length, props().media) || over > 0) return
     const mentions = field.read($collectMentions)
     props().onSubmit(mentions.length > 0 ? { mentions } : {})
     typing.stop()

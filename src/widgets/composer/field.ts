@@ -33,6 +33,7 @@ export function createField(editor: LexicalEditor) {
   }
 
   function edit($change: () => void) {
+    if (!editor.isEditable()) return
     editor.update($change)
     focus()
   }
@@ -55,6 +56,7 @@ export function createField(editor: LexicalEditor) {
     clear: () => new Promise<void>((onUpdate) => editor.update(() => $applyMarkdown(''), { onUpdate })),
     insert: (text: string) => edit(() => $insertText(text)),
     format(id: MarkupActionId) {
+      if (!editor.isEditable()) return
       focus() // first, since it places a caret where there is none
       editor.update(() => {
         const selection = $selectionOffsets()

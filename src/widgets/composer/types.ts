@@ -1,6 +1,8 @@
 import type { ReactNode, Ref } from 'react'
 import type { CommandArg, CommandRecent, MentionEntry } from '../../../shared/frames/index.ts'
 import type { CommandStatus, InvokeOutcome, SlashEntry } from '../../domains/commands/index.ts'
+import type { NotesHost } from './notes/index.ts'
+import type { ComposerAttach, ComposerMedia } from './tray/types.ts'
 
 export interface MentionCandidate extends MentionEntry {
   avatarAccent?: string
@@ -29,7 +31,7 @@ export interface MessageComposerProps {
   /** The host owns the text: it sends its own `value`, and clears it afterwards. */
   value: string
   onChange(text: string): void
-  /** Never for a text that is blank, too long or a command. */
+  /** Never for a text that is too long or a command, nor for a blank one without a ready attachment. */
   onSubmit(extra: SubmitExtra): void
   /** Also the field's accessible name. */
   placeholder?: string
@@ -40,6 +42,10 @@ export interface MessageComposerProps {
   /** Their names become pills in a `value` that the host sets. */
   seedMentions?: readonly MentionEntry[]
   slash?: SlashHost
+  attach?: ComposerAttach
+  media?: ComposerMedia
+  /** Absent where no voice or video note can be recorded. */
+  notes?: NotesHost
   /** Stands above the field, inside the frame. */
   banner?: ReactNode
   onTypingChange?(isTyping: boolean): void

@@ -1,6 +1,6 @@
 import type { Bridge } from '../../../bridge/api.ts'
 import { unreachable } from '../../../shared/unreachable.ts'
-import { extForMime } from '../../domains/media/index.ts'
+import { extForMime, SAVE_FAILED_TEXT } from '../../domains/media/index.ts'
 import { writeClipboard } from '../../ground/ui/controls/index.ts'
 import type { ShowToast } from '../../ground/ui/feedback/index.ts'
 import type { MenuAction } from './model.ts'
@@ -19,7 +19,9 @@ export async function perform(action: MenuAction, { ctx, media }: Bridge, toast:
       if (await ctx.copyImage()) toast('Image copied', 'info')
       return
     case 'saveImage':
-      await media.export(action.target.mediaId, extForMime(action.target.mime), action.target.name)
+      await media
+        .export(action.target.mediaId, extForMime(action.target.mime), action.target.name)
+        .catch(() => toast(SAVE_FAILED_TEXT, 'error'))
       return
     case 'copyImageUrl':
       await writeClipboard(action.url)

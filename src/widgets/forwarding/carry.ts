@@ -4,6 +4,7 @@ import {
   type ForwardGo,
   type ForwardLoad,
   forwardNothingLeftText,
+  forwardOneDayDirectText,
   forwardOneDayGrantText,
   forwardUploadFailedText,
   forwardUploadRetryable,
@@ -84,7 +85,10 @@ async function upload(carrier: Carrier, { subject, destRef, isStale }: Attempt, 
   const lost = tier === '1d' ? [] : media.attachments.filter((_, index) => plan.carried[index]?.retention === '1d')
   if (lost.length > 0) carrier.discard(lost)
   if (lost.length < plan.items.length) return { kind: 'ready', extras: extrasWithout(lost, media) }
-  return hasText(subject) ? TEXT_ONLY : stopped({ text: forwardOneDayGrantText(lost.length), retryable: true })
+  if (hasText(subject)) return TEXT_ONLY
+  return plan.retention === 'direct'
+    ? stopped({ text: forwardOneDayDirectText(lost.length), retryable: false })
+    : stopped({ text: forwardOneDayGrantText(lost.length), retryable: true })
 }
 
 function extrasWithout(lost: readonly AttachmentDescriptor[], { attachments, keys }: UploadedMedia): SendExtra {

@@ -1,7 +1,7 @@
-import type { AttachmentDescriptor, AttachmentKind, ServerFeatures } from '../../../shared/frames/index.ts'
+import type { AttachmentDescriptor, ServerFeatures } from '../../../shared/frames/index.ts'
 import { extForMime, type ForwardLoad, type MediaClient, type PreparedFile } from '../../domains/media/index.ts'
 
-const FEATURE_OF_FILE_KIND = new Map<AttachmentKind, keyof ServerFeatures>([
+const FEATURE_OF_FILE_KIND = new Map<AttachmentDescriptor['kind'], keyof ServerFeatures>([
   ['file', 'unifiedFiles'],
   ['video', 'videoAttachments'],
   ['voice', 'voiceNotes'],

@@ -2,6 +2,7 @@ import { act, renderHook } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import type { ServerFeatures } from '../../../shared/frames/index.ts'
 import type { LoadOutcome, MediaClient, UploadResult } from '../../domains/media/index.ts'
+import { idleMediaClient } from '../../domains/media/test-client.ts'
 import { saveMediaPrefs } from '../../ground/prefs/index.ts'
 import { attachment, target } from './test-forwards.ts'
 import type { ForwardDestination, ForwardTarget } from './types.ts'
@@ -22,6 +23,7 @@ function start(subject: ForwardTarget | null, features: ServerFeatures = { media
   const outcomes = new Map<string, LoadOutcome>()
   const ensure = async ({ mediaId }: { mediaId: string }) => ({ outcome: outcomes.get(mediaId) ?? 'ready' })
   const media = {
+    ...idleMediaClient(),
     directOn,
     directName: () => 'remembered',
     hasLocal: async (id) => !outcomes.has(id),
@@ -37,9 +39,6 @@ function start(subject: ForwardTarget | null, features: ServerFeatures = { media
       ),
     ),
     discardUploaded: vi.fn(),
-    requestUsage: vi.fn(),
-    removeServerCopy: vi.fn(),
-    onUsage: vi.fn(),
   } satisfies MediaClient
   const post = vi.fn(() => true)
   const onSent = vi.fn()
@@ -157,6 +156,16 @@ test.each([
   expect(bare.post).not.toHaveBeenCalled()
   expect(worded.post).toHaveBeenCalledWith(dest, { forwardOf })
   expect(worded.onSent).toHaveBeenCalledWith(dest, 2)
+})
+
+test('with Direct only as the default, a 1-day attachment is refused with the true reason', async () => {
+  saveMediaPrefs({ defaultRetention: 'direct' })
+  const { send, result } = start(target('', oneDay('a')), { mediaTiers: true }, true)
+  await send(DM)
+  expect(result.current.state).toMatchObject({
+    text: expect.stringMatching(/can't go as Direct only/),
+    retryable: false,
+  })
 })
 
 test.each(['closed and opened again', 'unmounted'])(

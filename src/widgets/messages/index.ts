@@ -1,3 +1,4 @@
+export { quickReactions } from './actions/reactions.ts'
 export { authorLabel, needsBotMark } from './authors.ts'
 export { LinkMenuProvider } from './content/LinkMenuProvider.tsx'
 export { MessageContent } from './content/MessageContent.tsx'

@@ -6,6 +6,7 @@ export { FriendAvatar } from './FriendAvatar.tsx'
 export { FriendQr } from './FriendQr.tsx'
 export { MuteMenuItem, type OnCall, ReachMenuItems } from './MenuItems.tsx'
 export { CommunityMemberList } from './members/CommunityMemberList.tsx'
+export { PictureField } from './picture/PictureField.tsx'
 export { ProfileCardView } from './profile/ProfileCardView.tsx'
 export {
   ProfileCard,

@@ -1,5 +1,7 @@
 export { AwaitingHistory } from './AwaitingHistory.tsx'
-export { useAiDraftBanner } from './ai-drafts.ts'
+export { AiCard } from './ai/AiCard.tsx'
+export { useAiDraftBanner } from './ai/AiDraftCards.tsx'
+export { DraftButtons, useDraftAnswers } from './ai/DraftButtons.tsx'
 export { useSelectionSnap } from './copy/selection-snap.ts'
 export { MuteButton } from './header/MuteButton.tsx'
 export { HeaderSeparator, ThreadHeader, ThreadHeaderTools, type ThreadPins } from './header/ThreadHeader.tsx'

@@ -49,6 +49,12 @@ export function resolveAvatarGrad(accent: string | null | undefined, seed: strin
   return chosen === AUTO ? autoAvatarGrad(seed) : chosen.grad
 }
 
+/** The avatar's colour where no gradient can be drawn. */
+export function resolveAvatarColor(accent: string | null | undefined, seed: string): string {
+  const chosen = presetOf(accent)
+  return chosen === AUTO ? `hsl(${((fnv1a(seed || 'x') % 360) + 13) % 360} 69% 55%)` : chosen.flat
+}
+
 /** Automatic blues and violets are too dark for dark letters. */
 export function isDeepGrad(grad: string): boolean {
   const hue = Number(/hsl\((\d+)/.exec(grad)?.[1])

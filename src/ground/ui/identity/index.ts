@@ -1,6 +1,13 @@
 export { activeCustomStatus, customStatusLabel } from '../../../../shared/custom-status.ts'
 export { Avatar } from './Avatar.tsx'
-export { AVATAR_PRESETS, autoAvatarGrad, avatarGrad, resolveAvatarGrad, senderHue } from './accents.ts'
+export {
+  AVATAR_PRESETS,
+  autoAvatarGrad,
+  avatarGrad,
+  resolveAvatarColor,
+  resolveAvatarGrad,
+  senderHue,
+} from './accents.ts'
 export { CutLine } from './CutLine.tsx'
 export { Handle } from './Handle.tsx'
 export { PresenceDot, presenceLabel, STATUS_LABEL } from './PresenceDot.tsx'

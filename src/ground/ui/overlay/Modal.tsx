@@ -87,7 +87,7 @@ function Opening({ box, ...dialog }: ModalProps & { box: RefObject<HTMLElement |
 }
 
 /** Only a click that both begins and ends on the backdrop counts: a text selection may be released over it. */
-function useBackdropClick(onClick: () => void) {
+export function useBackdropClick(onClick: () => void) {
   const wholeClick = useRef(false)
   const isOnBackdrop = (event: MouseEvent) => event.target === event.currentTarget
   return {

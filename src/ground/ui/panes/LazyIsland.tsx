@@ -4,7 +4,7 @@ import { Boundary } from './Boundary.tsx'
 
 interface LazyIslandProps {
   /** Called after a failure, so that the owner doesn't keep the missing content marked as open. */
-  onFail(): void
+  onFail?(): void
   children: ReactNode
 }
 
@@ -15,7 +15,7 @@ export function LazyIsland({ onFail, children }: LazyIslandProps) {
   const report = (error: unknown) => {
     console.error('lazy chunk failed to load', error)
     toast('Couldn’t open that. If it keeps happening, restart Palvorin.', 'error', { key: 'lazy-island' })
-    onFail()
+    onFail?.()
   }
   return (
     <Boundary fallback={() => null} onError={report}>

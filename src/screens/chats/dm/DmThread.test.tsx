@@ -8,6 +8,7 @@ import { type Played, playDomains } from '../../../app/test-domains.tsx'
 import { ADA } from '../../../domains/dms/test-dms.ts'
 import type { DmFiles, TransferView } from '../../../domains/media/index.ts'
 import { messageAt, messagesAt, ownMessageAt } from '../../../ground/chat/test-messages.ts'
+import { constant } from '../../../ground/state/source.ts'
 import { ConfirmProvider } from '../../../ground/ui/feedback/index.ts'
 import type { RowMessage } from '../../../widgets/messages/index.ts'
 import { fileRoutes } from './attachments.ts'
@@ -25,6 +26,7 @@ const missedAt = (ts: number): CallEvent => ({
 })
 const transfer = (fields: Partial<TransferView>): TransferView => ({
   ...{ transferId: 't', direction: 'incoming', name: 'plan.pdf', size: 1536, mode: 'p2p' },
+  ...{ fromUserId: 'ada', toUserId: 'me', otherUserId: 'ada', mime: 'application/pdf' },
   ...{ phase: 'offered', progress: 0, ts: 1, ...fields },
 })
 const filesOf = (transfers: TransferView[], here: string[] = []): DmFiles => ({
@@ -79,7 +81,7 @@ test('a transfer that was watched stays when it ends, though it lies before the 
   const withFiles = (phase: TransferView['phase']) =>
     host({
       getFiles: () =>
-        filesOf([transfer({ transferId: 'old', name: 'old.zip', phase: 'expired' }), transfer({ phase })]),
+        constant(filesOf([transfer({ transferId: 'old', name: 'old.zip', phase: 'expired' }), transfer({ phase })])),
     })
   const { hear, show } = inDomains(withFiles('offered'))
   hear(page([10], true))

@@ -1,4 +1,4 @@
-import { memo } from 'react'
+import { memo, useMemo } from 'react'
 import type { FriendRecord, UserRecord } from '../../../../shared/frames/index.ts'
 import { type CallKind, useCallsApi } from '../../../domains/calls/index.ts'
 import { type DmActions, DmsContext, type DmsState, useDmsApi } from '../../../domains/dms/index.ts'
@@ -7,12 +7,12 @@ import { useSecretApi, useSecretThreads } from '../../../domains/secret/index.ts
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
 import { useDomain } from '../../../ground/gateway/slice.ts'
 import { useWaitingForConnection } from '../../../ground/gateway/use-waiting-for-connection.ts'
-import { pick } from '../../../ground/state/source.ts'
+import { constant, pick, type Source, useSelected } from '../../../ground/state/source.ts'
 import { useProfileViewer } from '../../../widgets/people/index.ts'
 import { useAiDraftBanner } from '../../../widgets/thread/index.ts'
 import { NONE } from '../frame/types.ts'
 import { useConfirmedDiscard } from '../frame/use-discard.ts'
-import { SecretThreadHost } from '../secret-thread.ts'
+import { SecretThreadHost } from '../secret/SecretThreadHost.tsx'
 import { DmThread } from './DmThread.tsx'
 import { useAiConsent } from './use-ai-consent.ts'
 
@@ -26,7 +26,7 @@ export interface DmThreadHostProps {
   secret?: boolean
   /** The chat of a call, which is always the plain conversation. */
   compact?: boolean
-  getFiles?(friendId: string): DmFiles | undefined
+  getFiles?(friendId: string): Source<DmFiles>
   onCall?(friend: FriendRecord, kind: CallKind): void
   onJoinCall?(friend: FriendRecord, roomId: string): void
   onAddPeople?(friendId: string): void
@@ -41,7 +41,7 @@ export const DmThreadHost = memo(function DmThreadHost({
   onAddPeople,
   ...common
 }: DmThreadHostProps) {
-  if (secret && !compact) return SecretThreadHost && <SecretThreadHost {...common} />
+  if (secret && !compact) return <SecretThreadHost {...common} />
   return <PlainDmThreadHost {...common} {...{ compact, getFiles, onAddPeople }} />
 })
 
@@ -60,6 +60,7 @@ function PlainDmThreadHost(props: PlainProps) {
   const calls = useCallsWith(props, features.callbackRequests === true)
   const aiConsent = useAiConsent(friend)
   const secretEntry = useSecretEntry(props)
+  const files = useFilesWith(props)
 
   return (
     <DmThread
@@ -71,7 +72,7 @@ function PlainDmThreadHost(props: PlainProps) {
       {...{ presenceLive, waitingForConnection, aiDrafts }}
       history={{ messages, hasMore, hasMoreNewer, ...pagingWith(id, dms, features.jumpToMessage === true) }}
       unreadCount={props.unreadCount ?? unread}
-      files={props.getFiles?.(id)}
+      files={files}
       onSend={(body, extra) => dms.sendDm(id, body, extra)}
       onTyping={(isTyping) => dms.sendDmTyping(id, isTyping)}
       onLanded={() => dms.clearJumpTarget(id)}
@@ -104,6 +105,11 @@ function useCallsWith({ friend, compact, onCall, onJoinCall }: PlainProps, canAs
     onAskCallBack: canAskCallBack && onCall && !compact ? () => requestCallback(id) : undefined,
     onDismissCallback: () => dismissCallback(id),
   }
+}
+
+function useFilesWith({ friend: { userId }, getFiles }: PlainProps) {
+  const source = useMemo(() => getFiles?.(userId) ?? constant(undefined), [getFiles, userId])
+  return useSelected<DmFiles | undefined, DmFiles | undefined>(source, (files) => files)
 }
 
 function useSecretEntry({ friend: { userId }, compact }: PlainProps) {

@@ -1,11 +1,6 @@
+import { aiPermissionVersion } from '../../../../shared/ai.ts'
 import type { FriendRecord } from '../../../../shared/frames/index.ts'
-import {
-  aiDenyConfirm,
-  aiPermissionVersion,
-  aiStoppedText,
-  pendingAiRequestFrom,
-  useAiApi,
-} from '../../../domains/ai/index.ts'
+import { aiDenyConfirm, aiStoppedText, pendingAiRequestFrom, useAiApi } from '../../../domains/ai/index.ts'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
 import { pick } from '../../../ground/state/source.ts'
 import { useConfirm, useToast } from '../../../ground/ui/feedback/index.ts'

@@ -1,7 +1,7 @@
-import { plural } from '../../../../shared/communities/invite-refusals.ts'
 import { inviteSpent } from '../../../../shared/communities/invites.ts'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../../shared/days.ts'
 import type { CommunityInviteLink } from '../../../../shared/frames/index.ts'
+import { plural } from '../../../../shared/text.ts'
 
 export const PREPARING = 'Preparing an invite link…'
 

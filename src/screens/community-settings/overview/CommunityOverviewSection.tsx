@@ -4,8 +4,11 @@ import {
   COMMUNITY_FEATURES,
   describeChannelRetention,
 } from '../../../../shared/communities/features.ts'
+import { isCompanyCommunity } from '../../../../shared/communities/kinds.ts'
 import type { CommunityRecord } from '../../../../shared/frames/index.ts'
+import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
 import { SettingsNote, SettingsRow, SettingsSaveBar, SettingsSection } from '../../../ground/ui/rows/index.ts'
+import { WorkLocationsSwitchSection } from '../../time/index.ts'
 import { DangerZone } from './DangerZone.tsx'
 import { featuresOffIn, type OverviewForm, retentionOptions, shortensHistory, withFeature } from './draft.ts'
 import { IdentitySection } from './IdentitySection.tsx'
@@ -27,6 +30,7 @@ export function CommunityOverviewSection({ community, selfId, onDeleted }: Overv
   const isOwner = community.ownerId === selfId
   const form = useOverviewForm(community, isOwner)
   const deletes = shortensHistory(form.draft, community)
+  const offersPlaces = useConnectionApi((api) => api.features.workLocations === true)
   const warningId = useId()
   // In a low window the save bar would cover the warning that belongs to its button.
   useEffect(() => {
@@ -36,6 +40,7 @@ export function CommunityOverviewSection({ community, selfId, onDeleted }: Overv
     <>
       <IdentitySection form={form} />
       <FeaturesSection form={form} />
+      {offersPlaces && isCompanyCommunity(community.kind) && <WorkLocationsSwitchSection community={community} />}
       <SettingsSection
         title="Message history"
         hint="Automatically delete old messages in every channel of this community. Direct messages and groups are never affected."

@@ -1,34 +1,24 @@
 import Check from 'lucide-react/icons/check'
 import { MAX_COMMUNITY_NAME_LEN } from '../../../../shared/limits.ts'
 import { communityInitials } from '../../../../shared/names.ts'
+import { useFilesApi } from '../../../domains/media/index.ts'
+import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
+import { pick } from '../../../ground/state/source.ts'
 import { Field, styleVariables } from '../../../ground/ui/controls/index.ts'
 import { AVATAR_PRESETS, Avatar, resolveAvatarGrad } from '../../../ground/ui/identity/index.ts'
 import { SettingsRow, SettingsSection } from '../../../ground/ui/rows/index.ts'
+import { PictureField } from '../../../widgets/people/index.ts'
 import { nameIn, type OverviewForm } from './draft.ts'
 import styles from './overview.module.css'
 
 export function IdentitySection({ form }: { form: OverviewForm }) {
   const { community, draft, edit } = form
-  const name = nameIn(draft, community)
   return (
     <SettingsSection
       title="Identity"
       hint="How this community shows up in everyone’s rail and at the top of every channel."
     >
-      <SettingsRow
-        id="community.icon"
-        label="Community icon"
-        hint="Shown in your community rail and beside this community’s name."
-        control={
-          <Avatar
-            name={name}
-            initials={communityInitials(name)}
-            size={48}
-            avatarUrl={community.iconUrl}
-            accent={resolveAvatarGrad(draft.iconAccent, community.id)}
-          />
-        }
-      />
+      <IconRow form={form} />
       <SettingsRow
         id="community.name"
         label="Community name"
@@ -59,6 +49,43 @@ export function IdentitySection({ form }: { form: OverviewForm }) {
         onChange={(showOwnerCrown) => edit({ showOwnerCrown })}
       />
     </SettingsSection>
+  )
+}
+
+function IconRow({ form: { community, draft } }: { form: OverviewForm }) {
+  const iconsEnabled = useConnectionApi(({ features }) => features.avatars === true)
+  const { uploadCommunityIcon, clearCommunityIcon } = useFilesApi(pick('uploadCommunityIcon', 'clearCommunityIcon'))
+  const name = nameIn(draft, community)
+  const row = { id: 'community.icon', label: 'Community icon' }
+  const icon = (
+    <Avatar
+      name={name}
+      initials={communityInitials(name)}
+      size={iconsEnabled ? 72 : 48}
+      avatarUrl={community.iconUrl}
+      accent={resolveAvatarGrad(draft.iconAccent, community.id)}
+    />
+  )
+  if (!iconsEnabled) {
+    return <SettingsRow {...row} hint="Shown in your community rail and beside this community’s name." control={icon} />
+  }
+  return (
+    <SettingsRow
+      {...row}
+      hint="A picture shown as this community’s icon. You choose the square; it’s scaled down before upload, and falls back to the colour below when removed."
+      wide
+      control={
+        <PictureField
+          title="Crop the community icon"
+          confirmLabel="Save icon"
+          hasPicture={Boolean(community.iconUrl)}
+          upload={(image) => uploadCommunityIcon(community.id, image)}
+          onRemove={() => clearCommunityIcon(community.id)}
+        >
+          {icon}
+        </PictureField>
+      }
+    />
   )
 }
 

@@ -35,10 +35,12 @@ interface CommunitySettingsPageProps {
   initialQuery?: string
   onClose(): void
   onDeleted(): void
+  /** Closes the page and shows the community's calendar. */
+  onOpenCalendar?(): void
 }
 
 export function CommunitySettingsPage(props: CommunitySettingsPageProps) {
-  const { community, selfId, initialTab = '', onDeleted } = props
+  const { community, selfId, initialTab = '', onDeleted, onOpenCalendar } = props
   const perms = useChannelPerms(community.id)
   const gates = useConnectionApi(({ features }) => communitySettingsGates(community, selfId, perms, features))
   const isCompany = isCompanyCommunity(community.kind)
@@ -66,7 +68,7 @@ export function CommunitySettingsPage(props: CommunitySettingsPageProps) {
     >
       {({ tab, suspended }) => {
         const Pane = PANES[tab]
-        return Pane && <Pane {...{ community, selfId, suspended, onDeleted }} />
+        return Pane && <Pane {...{ community, selfId, suspended, onDeleted, onOpenCalendar }} />
       }}
     </SettingsFrame>
   )

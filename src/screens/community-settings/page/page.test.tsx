@@ -58,7 +58,9 @@ test('the shown tab follows the rights', () => {
 })
 
 test('every entry of a tab that opens has its row', () => {
-  const { roster } = open({ ...OWNER, kind: 'company', roles: [everyoneRole(), roleOf('crew', 1, 0)] })
+  const { roster, play } = open({ ...OWNER, kind: 'company', roles: [everyoneRole(), roleOf('crew', 1, 0)] })
+  const leave = { leaveCarry: true, leavePayouts: true, leaveBuckets: true, leavePayroll: true, sickRetention: true }
+  play({ connection: { features: { ...leave, workLocations: true, workLimits: true } } })
   roster(memberOf('Me'))
   for (const label of tabs()) {
     fireEvent.click(within(screen.getByRole('navigation')).getByText(label))

@@ -1,7 +1,7 @@
 import Trash2 from 'lucide-react/icons/trash-2'
 import { useId, useLayoutEffect, useRef } from 'react'
-import { plural } from '../../../../shared/communities/invite-refusals.ts'
 import type { RoleRecord } from '../../../../shared/frames/index.ts'
+import { plural } from '../../../../shared/text.ts'
 import type { RoleEditorModel } from '../../../domains/communities/index.ts'
 import { Button } from '../../../ground/ui/controls/index.ts'
 import styles from './RoleEditor.module.css'

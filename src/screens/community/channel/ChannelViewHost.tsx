@@ -44,7 +44,7 @@ export const ChannelViewHost = memo(function ChannelViewHost(props: ChannelViewH
         onToggleMembers={toggleMembers}
         banner={
           <>
-            {UpcomingEventStrip && <UpcomingEventStrip communityId={community.id} activeEventCall={activeEventCall} />}
+            <UpcomingEventStrip communityId={community.id} activeEventCall={activeEventCall} />
             {aiDrafts}
           </>
         }

@@ -12,8 +12,7 @@ export const CommunityMainHost = memo(function CommunityMainHost(props: Communit
   const { canManageChannels } = useChannelPerms(community.id)
   const createChannel = useCommunitiesApi((api) => api.createChannel)
 
-  if (props.calendarOpen && CalendarPage)
-    return <CalendarPage key={community.id} {...{ community, self, activeEventCall }} />
+  if (props.calendarOpen) return <CalendarPage key={community.id} {...{ community, self, activeEventCall }} />
   if (channel) return <ChannelViewHost {...{ community, channel, activeEventCall }} selfId={self.id} />
   return (
     <CommunityNoChannels

@@ -98,7 +98,7 @@ export function useSlash({ id: communityId, bots }: CommunityRecord, channelId: 
       onOpen: () => api.requestCommandRecents(communityId, channelId),
       onInvoke: ({ botId, botName, command }, options) =>
         api.invokeCommand({ communityId, channelId, botId, botName, command: command.name, options }),
-      onPutBack: (text) => restoreIntoDraft(draftKey, text),
+      onPutBack: (text) => restoreIntoDraft(draftKey, text, true),
       onDismissStatus: () => api.dismissCommandStatus(channelId),
     }
   }, [commands, communityId, channelId, draftKey, entries, recents, status])

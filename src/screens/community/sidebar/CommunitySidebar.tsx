@@ -24,7 +24,7 @@ interface SidebarProps extends Omit<SidebarHeaderProps, 'selfId'> {
   /** The voice channel of this community that the person's call is in. */
   currentVoiceChannelId: string | null
   onSelectChannel(channelId: string): void
-  onOpenCalendar?(): void
+  onOpenCalendar(): void
   onOpenChannelSettings?(channel: ChannelRecord): void
   onEditChannelPermissions(channel: ChannelRecord): void
   onJoinVoice?(channel: ChannelRecord): void
@@ -59,7 +59,7 @@ export function CommunitySidebar(props: SidebarProps) {
     <>
       <SidebarHeader {...props} selfId={self.id} />
       <nav className={styles.scroll} aria-label="Channels">
-        {props.onOpenCalendar && <CalendarRow {...props} />}
+        <CalendarRow {...props} />
         <ChannelSection kind="text" {...section}>
           {text.map((channel) => (
             <ChannelRow

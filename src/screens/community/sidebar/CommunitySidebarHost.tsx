@@ -6,7 +6,6 @@ import {
 } from '../../../domains/communities/index.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import { LazyIsland } from '../../../ground/ui/panes/index.ts'
-import { CalendarPage } from '../../calendar/index.ts'
 import { ChannelPermissionsEditor, ChannelSettings, CommunitySettingsPage } from '../../community-settings/index.ts'
 import type { CommunityScreenProps } from '../host-props.ts'
 import { CommunitySidebar } from './CommunitySidebar.tsx'
@@ -64,7 +63,7 @@ function OneCommunity(props: SidebarHostProps) {
         calendarOpen={props.calendarOpen}
         currentVoiceChannelId={call?.voiceChannel?.communityId === community.id ? call.voiceChannel.channelId : null}
         onSelectChannel={(channelId) => props.onSelectChannel(community.id, channelId)}
-        onOpenCalendar={CalendarPage ? () => props.onOpenCalendar(community.id) : undefined}
+        onOpenCalendar={() => props.onOpenCalendar(community.id)}
         onOpenSettings={(tab) => openSettings({ tab })}
         onOpenChannelSettings={({ id }) => setOverlay({ kind: 'channel-settings', channelId: id })}
         onEditChannelPermissions={({ id }) => setOverlay({ kind: 'channel-perms', channelId: id })}
@@ -101,6 +100,7 @@ function OpenOverlay({
           initialJump={overlay.jump}
           onClose={close}
           onDeleted={clearThen(root.onLeftCommunity)}
+          onOpenCalendar={clearThen(() => root.onOpenCalendar(community.id))}
         />
       </LazyIsland>
     )

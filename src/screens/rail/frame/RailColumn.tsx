@@ -54,7 +54,7 @@ export function RailColumn({
       inert={collapsed}
     >
       <div className={styles.rail}>{children}</div>
-      {call && RailCallPanel && <RailCallPanel {...call} />}
+      {call && <RailCallPanel {...call} />}
       <AccountBar
         self={self}
         {...presence}

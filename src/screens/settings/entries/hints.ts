@@ -10,6 +10,8 @@ export const LAST_SEEN_HINT =
 /** By row id: the explanations that never change. The rows show them and the search reads them. */
 export const HINTS = {
   'profile.bio': 'A short line shown on your profile card. Friends can see this.',
+  'profile.picture':
+    'Shown on your profile and beside your messages. You choose the square; it’s scaled down before upload.',
   'profile.avatarColour': 'Your initials circle and profile banner. Friends see it too.',
 
   'general.closeToTray': 'Closing hides Palvorin instead of quitting, so calls and messages keep arriving.',
@@ -18,6 +20,11 @@ export const HINTS = {
     'When you create an event, this is the zone its times mean — and a repeating event pins its schedule to that zone forever, so a standup you set up from a laptop in another country still lands where everyone expects. Applies to your account on every device. Times you read are always shown in the zone you’re sitting in.',
   'general.whatsNewAuto': 'A one-time summary of the changes, the first time you open a new version.',
   'general.whatsNewView': 'What changed in this version.',
+
+  'chatMedia.autoDownload':
+    'Off shows a tap-to-load preview for every image instead. Images from anyone who isn’t a friend always show a preview first.',
+  'chatMedia.cleanup':
+    'Old downloaded copies are removed automatically; images you sent are kept. A deleted copy reverts to its preview and downloads again if the server still has it.',
 
   'appearance.theme': 'Applies immediately, everywhere.',
   'appearance.density':
@@ -41,6 +48,17 @@ export const HINTS = {
     'Someone pinging you directly still gets through. Never bypasses the master switch or Busy.',
   'notify.hideContent':
     'Notifications say who wrote, not what — secret chats included. Windows keeps notifications until you dismiss them.',
+
+  'voice.mic':
+    'Test it to see the level meter move — the test opens its own short-lived capture, so no light stays on afterwards.',
+  'voice.speaker': 'Where call audio plays. Switching applies to everyone already in the call.',
+  'voice.camera': 'The preview is off until you test it, so no webcam light comes on just from opening Settings.',
+  'privacy.autoBusy':
+    'While you’re in a call your status shows as Busy, which mutes message notifications on your phone. It reverts to your normal status the moment you leave.',
+  'privacy.autoLeave':
+    'A call you’re the last one in ends itself after a short countdown, with a “Stay in call” banner first — so it doesn’t keep running in the background with only you. Community voice channels are left running so you can wait for others. Either way your camera turns off the moment you’re alone.',
+  'voice.noiseSuppression': 'Removes background noise from your mic before anyone hears it.',
+  'voice.inputMode': 'Push to talk needs a key, which lives with every other shortcut under Keybinds.',
 
   'keybind.reset': 'Puts every shortcut back to its default.',
 

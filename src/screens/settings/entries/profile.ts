@@ -12,6 +12,14 @@ export const PROFILE_ENTRIES = [
   ...section('profile', 'About me', [
     { id: 'profile.bio', label: 'About me', keywords: ['bio', 'biography', 'description', 'profile card'] },
   ]),
+  ...section('profile', 'Profile picture', [
+    {
+      id: 'profile.picture',
+      label: 'Profile picture',
+      gate: 'avatars',
+      keywords: ['avatar', 'photo', 'image', 'upload', 'crop'],
+    },
+  ]),
   ...section('profile', 'Avatar colour', [
     {
       id: 'profile.avatarColour',

@@ -100,7 +100,7 @@ function Words({ row: { m, selfId }, long: { shown, toggle } }: Pick<ContentProp
 }
 
 function Album({ row: { m, conversationRef, noServerRow, senderName, selfId } }: { row: Row }) {
-  if (!MediaAlbum || !m.attachments?.length || !conversationRef) return null
+  if (!m.attachments?.length || !conversationRef) return null
   return (
     <MediaAlbum
       attachments={m.attachments}

@@ -6,10 +6,11 @@ import {
   type GalleryEntry,
   gallerySections,
   type MediaGallery,
+  type Picture,
   useMediaGallery,
 } from '../../../domains/media/index.ts'
 import { Button, IconButton } from '../../../ground/ui/controls/index.ts'
-import { MediaImage, type Picture, useMediaLightbox } from '../../attachments/index.ts'
+import { MediaImage, useMediaLightbox } from '../../attachments/index.ts'
 import { fromBottom } from '../scroll/anchors.ts'
 import { PanelBody, PanelNote } from './HeaderPanel.tsx'
 import styles from './panels.module.css'
@@ -47,13 +48,11 @@ export function MediaGalleryPanel({ conversationRef, onJump }: { conversationRef
           <div className={styles.tiles}>
             {section.entries.map(({ entry, index }) => (
               <div key={`${entry.messageId}:${entry.att.mediaId}`} className={styles.tile}>
-                {MediaImage && (
-                  <MediaImage
-                    {...pictureOf(entry, conversationRef)}
-                    noAutoDownload
-                    onOpen={() => lightbox.openAt(index)}
-                  />
-                )}
+                <MediaImage
+                  {...pictureOf(entry, conversationRef)}
+                  noAutoDownload
+                  onOpen={() => lightbox.openAt(index)}
+                />
                 <IconButton
                   small
                   icon={CornerDownRight}

@@ -3,12 +3,15 @@ import Pin from 'lucide-react/icons/pin'
 import Search from 'lucide-react/icons/search'
 import type { ReactNode } from 'react'
 import type { Messages } from '../../../ground/chat/history.ts'
+import { lazyScreen } from '../../../ground/state/lazy-screen.tsx'
 import { classNames, IconButton } from '../../../ground/ui/controls/index.ts'
+import { LazyIsland } from '../../../ground/ui/panes/index.ts'
 import type { ThreadScaffold } from '../use-thread-scaffold.ts'
 import { HeaderPanel } from './HeaderPanel.tsx'
-import { MediaGalleryPanel } from './MediaGalleryPanel.tsx'
 import { MuteButton } from './MuteButton.tsx'
 import { PinnedPanel } from './PinnedPanel.tsx'
+
+const MediaGalleryPanel = lazyScreen(async () => (await import('./MediaGalleryPanel.tsx')).MediaGalleryPanel)
 
 /** The first child names the conversation and takes the free width; the buttons follow. */
 export const ThreadHeader = ({ children }: { children: ReactNode }) => (
@@ -55,7 +58,11 @@ export function ThreadHeaderTools(props: HeaderToolsProps) {
       {muteConversationId && <MuteButton conversationId={muteConversationId} label={props.muteLabel} />}
       {props.showGallery && (
         <HeaderPanel icon={Images} title="Media" label="Media gallery">
-          {(close) => <MediaGalleryPanel conversationRef={t.conversationRef} onJump={closeAndJump(close)} />}
+          {(close) => (
+            <LazyIsland onFail={close}>
+              <MediaGalleryPanel conversationRef={t.conversationRef} onJump={closeAndJump(close)} />
+            </LazyIsland>
+          )}
         </HeaderPanel>
       )}
       {pins && (

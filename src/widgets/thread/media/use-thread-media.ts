@@ -1,10 +1,11 @@
 import type { SendExtra } from '../../../../shared/frames/index.ts'
-import { MAX_MEDIA_FILE_BYTES } from '../../../../shared/limits.ts'
 import {
+  attachOverflowText,
   effectiveRetentionPick,
   type FileHashing,
   hashFileInMain,
   mediaTierApplies,
+  mediaTierFallbackText,
   mediaUploadRefusedText,
   retentionPicks,
   type UploadResult,
@@ -17,15 +18,6 @@ import { loadMediaPrefs } from '../../../ground/prefs/index.ts'
 import { useToast } from '../../../ground/ui/feedback/index.ts'
 
 const UPLOAD_FAILED = 'Could not upload the attachment(s). Try again.'
-const mediaTierFallbackText =
-  'Sent the older way, kept 72 hours: nobody in this conversation has a device that can hold the key yet.'
-
-function attachOverflowText(filesOn: boolean, bytes: number): string {
-  if (bytes === 0) return 'That file is empty, so there is nothing to attach.'
-  return filesOn
-    ? `That file is too large to attach here — up to ${MAX_MEDIA_FILE_BYTES / 2 ** 20} MB.`
-    : 'That file can’t be attached here — images up to 8 MB only.'
-}
 
 export interface MediaOptions {
   conversationRef: string
@@ -96,7 +88,7 @@ export function useThreadMedia(options: MediaOptions) {
       toast(result.refusal ? mediaUploadRefusedText(result.refusal) : UPLOAD_FAILED, 'error')
       return null
     }
-    if (tiers && retention !== 'direct' && result.tier === 'legacy') toast(mediaTierFallbackText, 'info')
+    if (tiers && retention !== 'direct' && result.tier === 'legacy') toast(mediaTierFallbackText(), 'info')
     tray.setRetentionOverride(undefined)
     return { attachments: result.media.attachments, ...result.media.keys }
   }

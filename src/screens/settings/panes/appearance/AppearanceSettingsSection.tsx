@@ -1,10 +1,9 @@
 import type { Theme } from '../../../../ground/prefs/index.ts'
-import { Segmented } from '../../../../ground/ui/controls/index.ts'
+import { ChoiceCards, Segmented } from '../../../../ground/ui/controls/index.ts'
 import { SettingsRow, SettingsSection } from '../../../../ground/ui/rows/index.ts'
 import { HINTS } from '../../entries/hints.ts'
 import type { PaneProps } from '../../page.ts'
 import styles from './Appearance.module.css'
-import { ChoiceCards } from './ChoiceCards.tsx'
 
 const THEME_OPTIONS = [
   { value: 'dark', label: 'Dark', hint: 'The classic deep-slate look' },

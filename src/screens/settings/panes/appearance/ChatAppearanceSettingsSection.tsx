@@ -1,9 +1,8 @@
 import RotateCcw from 'lucide-react/icons/rotate-ccw'
-import { Button, Segmented } from '../../../../ground/ui/controls/index.ts'
+import { Button, ChoiceCards, Segmented } from '../../../../ground/ui/controls/index.ts'
 import { SettingsRow, SettingsSection } from '../../../../ground/ui/rows/index.ts'
 import { HINTS } from '../../entries/hints.ts'
 import type { PaneProps } from '../../page.ts'
-import { ChoiceCards } from './ChoiceCards.tsx'
 import { LAYOUTS, layoutColoursNames, layoutHasSurfaces } from './layouts.ts'
 import { TintRow } from './TintRow.tsx'
 

@@ -1,6 +1,5 @@
 import { SettingsRow } from '../../../../ground/ui/rows/index.ts'
 import type { PaneProps, SettingsTab } from '../../page.ts'
-import { PANES } from '../index.ts'
 import { BOTS_SURVIVE_SIGN_OUT } from './session-words.ts'
 
 const AI_TOOLS_SIGNED_OUT = 'AI tools you gave a token are signed out by Sign out everywhere else.'
@@ -31,7 +30,6 @@ function PaneRef({
   name,
   onOpenPane,
 }: Pick<PaneProps, 'onOpenPane'> & { tab: SettingsTab; label: string; name: string }) {
-  if (!(tab in PANES)) return null
   return (
     <button type="button" className="link" aria-label={name} onClick={() => onOpenPane(tab)}>
       {label}

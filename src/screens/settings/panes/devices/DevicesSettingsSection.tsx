@@ -7,19 +7,25 @@ import { MobileAppStep } from './MobileAppStep.tsx'
 import { useMobileAppInfo } from './mobile-app.ts'
 import { useDeviceLink } from './use-device-link.ts'
 
-type DevicesProps = Pick<PaneProps, 'deviceLink' | 'activeSessions' | 'mobile' | 'ai' | 'suspended' | 'onOpenPane'>
+type DevicesProps = Pick<
+  PaneProps,
+  'deviceLink' | 'activeSessions' | 'mobile' | 'ai' | 'secret' | 'suspended' | 'onOpenPane'
+>
 
 export function DevicesSettingsSection({
   deviceLink,
   activeSessions,
   mobile,
   ai,
+  secret,
   suspended,
   onOpenPane,
 }: DevicesProps) {
   const { requestSessions, releaseSessions } = activeSessions
   const app = useMobileAppInfo(mobile)
-  const link = useDeviceLink(deviceLink.serverUrl, suspended, requestSessions)
+  const secretLink = secret?.state.vault?.kind === 'certified' ? secret.actions : null
+  const run = secret?.state.run
+  const link = useDeviceLink(deviceLink.serverUrl, suspended, secretLink, requestSessions)
 
   useEffect(() => {
     requestSessions()
@@ -34,7 +40,11 @@ export function DevicesSettingsSection({
         hint="Two steps: install the Android app, then sign it in with a code from this computer."
       >
         <MobileAppStep {...app} />
-        <LinkStep serverUrl={deviceLink.serverUrl} {...link} />
+        <LinkStep
+          serverUrl={deviceLink.serverUrl}
+          approval={run?.role === 'approver' && run.link ? run : null}
+          {...link}
+        />
       </SettingsSection>
       <SettingsSection title="Keeping your account safe">
         <SettingsNote>

@@ -2,11 +2,11 @@ import Check from 'lucide-react/icons/check'
 import Copy from 'lucide-react/icons/copy'
 import { formatBytes } from '../../../../domains/media/index.ts'
 import { Button, useCopyFeedback } from '../../../../ground/ui/controls/index.ts'
+import { FocusKeeper } from '../../../../ground/ui/overlay/index.ts'
 import { QrCode } from '../../../../ground/ui/panes/index.ts'
 import { SettingsNote, SettingsRetry, SettingsRow } from '../../../../ground/ui/rows/index.ts'
 import { HINTS } from '../../entries/hints.ts'
 import styles from './devices.module.css'
-import { FocusKeeper } from './FocusKeeper.tsx'
 import type { MobileAppInfo, MobileAppState } from './mobile-app.ts'
 
 export function MobileAppStep({ state, retry }: { state: MobileAppState; retry(): void }) {

@@ -116,3 +116,45 @@ test.each([
     apkUrl ? { info: { apkUrl } } : { message: expect.stringContaining('HTTP 200') },
   )
 })
+
+function playApprover() {
+  let opened = 0
+  return {
+    approveLink: vi.fn(async () => ({ sdId: 'desk', aPub: 'pub', s: `s${++opened}` })),
+    cancelRun: vi.fn(),
+    linkRedeemed: vi.fn(async () => {}),
+  }
+}
+
+test.each([
+  ['the code on the screen', 'c3', [['phone']], ['s1']],
+  ['an older code', 'c2', [], ['s1', 's2']],
+])('a phone redeems %s: only that code’s own approval goes on', async (_, redeemed, handedOver, cancelled) => {
+  let scanned = ''
+  const statusOf = async (code: string) => ({
+    status: 200,
+    body: code === scanned && { status: 'redeemed', sessionId: 'phone' },
+  })
+  const { link, pass, stop } = await start({ statusOf })
+  const approver = playApprover()
+  link.start(approver)
+  expect(await pass(55)).toMatchObject({ code: 'c3', secret: { s: 's2' } })
+  scanned = redeemed
+  expect(await pass(3)).toEqual({ at: 'redeemed' })
+  stop()
+  expect(approver.linkRedeemed.mock.calls).toEqual(handedOver)
+  expect(approver.cancelRun.mock.calls.map(([material]) => material.s)).toEqual(cancelled)
+})
+
+test('an approval is cancelled when its code never shows: during a share, or after the pane closed', async () => {
+  const { link, pass, stop } = await start({ protect: () => Promise.reject(new Error('screen share live')) })
+  const approver = playApprover()
+  link.start(approver)
+  expect((await pass(0)).at).toBe('error')
+  approver.approveLink.mockImplementationOnce(async () => {
+    stop()
+    return { sdId: 'desk', aPub: 'pub', s: 'late' }
+  })
+  await link.refresh()
+  expect(approver.cancelRun.mock.calls.map(([material]) => material.s)).toEqual(['s1', 'late'])
+})

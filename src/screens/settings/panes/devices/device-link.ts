@@ -1,9 +1,12 @@
 // The one-time code with which a phone signs in to this account.
 import type { HttpResult } from '../../../../../bridge/records.ts'
+import type { LinkMaterial } from '../../../../../bridge/secret-records.ts'
 import type { Clock } from '../../../../../shared/clock.ts'
 import { MAX_TIMER_MS } from '../../../../../shared/clock.ts'
 import { errorText } from '../../../../../shared/errors.ts'
 import { isRecord } from '../../../../../shared/json.ts'
+import type { SecretSyncController } from '../../../../domains/secret/index.ts'
+import { guardedAnswer } from '../../../../ground/gateway/guarded.ts'
 import { createStore } from '../../../../ground/state/store.ts'
 import { UNREACHABLE } from './requests.ts'
 
@@ -15,7 +18,13 @@ const SECRET_LINK_QR_CAPTURE_LIVE =
   'Stop sharing your screen first, then try again — a sign-in code can’t be shown during a share.'
 
 export type LinkState =
-  { at: 'minting' } | { at: 'error'; message: string } | { at: 'ready'; code: string } | { at: 'redeemed' }
+  | { at: 'minting' }
+  | { at: 'error'; message: string }
+  | { at: 'ready'; code: string; secret?: LinkMaterial }
+  | { at: 'redeemed' }
+
+/** Lets the phone that scans the code read secret chats too. */
+export type SecretLink = Pick<SecretSyncController, 'approveLink' | 'cancelRun' | 'linkRedeemed'>
 
 export interface LinkHost {
   clock: Clock
@@ -40,7 +49,7 @@ export function mintErrorMessage(result: HttpResult | null): string {
 }
 
 /** The text of the QR code, which the phone app reads. */
-export const buildLinkQrPayload = (link: { url: string; code: string }): string =>
+export const buildLinkQrPayload = (link: { url: string; code: string; secret?: LinkMaterial }): string =>
   JSON.stringify({ type: 'palvorin-link', v: 1, ...link })
 
 /** Measured by the server's clock where it is known. */
@@ -55,7 +64,27 @@ function mintedCode(result: HttpResult | null, now: number) {
 interface Run {
   code?: string
   protecting?: boolean
+  /** The approval that this code opened, for as long as it is the run's to cancel. */
+  approval?: { by: SecretLink; link: LinkMaterial }
   cancelReplacement?(): void
+}
+
+async function openApproval(by: SecretLink): Promise<Run['approval']> {
+  const link = await guardedAnswer('opening an approval', () => by.approveLink())
+  return link ? { by, link } : undefined
+}
+
+function cancelApproval(run: Run) {
+  run.approval?.by.cancelRun(run.approval.link)
+  run.approval = undefined
+}
+
+/** From here on the approval goes on without the pane. */
+function handOverApproval(run: Run, sessionId: unknown) {
+  const { approval } = run
+  if (!approval || typeof sessionId !== 'string') return
+  run.approval = undefined
+  void guardedAnswer('approving the linked phone', () => approval.by.linkRedeemed(sessionId))
 }
 
 export function createDeviceLink(host: LinkHost) {
@@ -64,9 +93,11 @@ export function createDeviceLink(host: LinkHost) {
   /** By code. A code that has left the screen is still polled until it expires: a phone may just have scanned it. */
   const polls = new Map<string, { stop(): void; expiresAt: number }>()
   let run: Run | null = null
+  let secretLink: SecretLink | null = null
 
   function endRun() {
     run?.cancelReplacement?.()
+    if (run) cancelApproval(run)
     // The window stays protected if this fails, which harms nobody.
     if (run?.protecting) host.protect(false).catch(() => {})
     run = null
@@ -88,6 +119,8 @@ export function createDeviceLink(host: LinkHost) {
     if (!polls.has(code)) return
     const status = result?.status === 200 ? fieldOf(result, 'status') : undefined
     if (status === 'redeemed') {
+      // An older code's approval is over, and the newer one's was never shown to that phone.
+      if (run?.code === code) handOverApproval(run, fieldOf(result, 'sessionId'))
       stop()
       state.set({ at: 'redeemed' })
       host.onRedeemed()
@@ -132,19 +165,26 @@ export function createDeviceLink(host: LinkHost) {
     const minted = mintedCode(result, clock.now())
     if (!minted) return state.set({ at: 'error', message: mintErrorMessage(result) })
 
+    if (secretLink) own.approval = await openApproval(secretLink)
+    if (run !== own) return cancelApproval(own)
+
     const mayShow = await protect(own)
     if (run !== own) return
-    if (!mayShow) return state.set({ at: 'error', message: SECRET_LINK_QR_CAPTURE_LIVE })
+    if (!mayShow) {
+      cancelApproval(own)
+      return state.set({ at: 'error', message: SECRET_LINK_QR_CAPTURE_LIVE })
+    }
 
     const { code, lifeMs } = minted
     own.code = code
     own.cancelReplacement = clock.after(Math.max(MIN_SHOWN_MS, lifeMs - REPLACE_AHEAD_MS), () => void refresh())
     poll(code, lifeMs)
-    state.set({ at: 'ready', code })
+    state.set({ at: 'ready', code, secret: own.approval?.link })
   }
 
   /** Shows codes until the returned function is called. After a redemption only `refresh` brings a new one. */
-  function start(): () => void {
+  function start(approver: SecretLink | null = null): () => void {
+    secretLink = approver
     if (state.get().at !== 'redeemed') void refresh()
     return stop
   }

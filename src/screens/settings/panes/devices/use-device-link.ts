@@ -2,11 +2,16 @@ import { useEffect, useMemo } from 'react'
 import { systemClock } from '../../../../../shared/clock.ts'
 import { useStable } from '../../../../ground/state/latest.ts'
 import { useStore } from '../../../../ground/state/store.ts'
-import { createDeviceLink } from './device-link.ts'
+import { createDeviceLink, type SecretLink } from './device-link.ts'
 import { askServer } from './requests.ts'
 
 /** While `suspended`, nothing is minted, polled or protected. */
-export function useDeviceLink(serverUrl: string, suspended: boolean, onLinked: () => void) {
+export function useDeviceLink(
+  serverUrl: string,
+  suspended: boolean,
+  secretLink: SecretLink | null,
+  onLinked: () => void,
+) {
   const onRedeemed = useStable(onLinked)
   const link = useMemo(
     () =>
@@ -19,6 +24,6 @@ export function useDeviceLink(serverUrl: string, suspended: boolean, onLinked: (
       }),
     [serverUrl, onRedeemed],
   )
-  useEffect(() => (suspended ? undefined : link.start()), [link, suspended])
+  useEffect(() => (suspended ? undefined : link.start(secretLink)), [link, suspended, secretLink])
   return { state: useStore(link.state), refresh: () => void link.refresh() }
 }

@@ -4,12 +4,13 @@ import { MAX_BIO_LEN } from '../../../../../shared/identity.ts'
 import { Button, classNames, styleVariables } from '../../../../ground/ui/controls/index.ts'
 import {
   AVATAR_PRESETS,
+  Avatar,
   customStatusLabel,
   resolveAvatarGrad,
   useActiveStatus,
 } from '../../../../ground/ui/identity/index.ts'
 import { SettingsNote, SettingsRow, SettingsSection } from '../../../../ground/ui/rows/index.ts'
-import { CUSTOM_STATUS_PLACEMENT, ProfileCardView } from '../../../../widgets/people/index.ts'
+import { CUSTOM_STATUS_PLACEMENT, PictureField, ProfileCardView } from '../../../../widgets/people/index.ts'
 import { HINTS } from '../../entries/hints.ts'
 import type { PaneProps } from '../../page.ts'
 import { IdentityRow } from './IdentityRow.tsx'
@@ -46,6 +47,11 @@ export function ProfileSettingsSection({ profile, theme }: Pick<PaneProps, 'prof
           <SettingsSection title="About me">
             <BioRow bio={bio} />
           </SettingsSection>
+          {profile.avatarsEnabled && (
+            <SettingsSection title="Profile picture">
+              <PictureRow profile={profile} theme={theme} />
+            </SettingsSection>
+          )}
           <SettingsSection title="Avatar colour">
             <ColourRow theme={theme} />
           </SettingsSection>
@@ -126,6 +132,34 @@ function BioRow({ bio }: { bio: BioDraft }) {
             )}
           </div>
         </div>
+      }
+    />
+  )
+}
+
+function PictureRow({ profile, theme }: Pick<PaneProps, 'profile' | 'theme'>) {
+  const { id, displayName, avatarUrl } = profile.self
+  return (
+    <SettingsRow
+      id="profile.picture"
+      label="Picture"
+      hint={HINTS['profile.picture']}
+      wide
+      control={
+        <PictureField
+          title="Crop your profile picture"
+          confirmLabel="Save picture"
+          hasPicture={Boolean(avatarUrl)}
+          upload={profile.uploadAvatar}
+          onRemove={profile.clearAvatar}
+        >
+          <Avatar
+            name={displayName}
+            size={72}
+            avatarUrl={avatarUrl}
+            accent={resolveAvatarGrad(theme.avatarAccent, id)}
+          />
+        </PictureField>
       }
     />
   )

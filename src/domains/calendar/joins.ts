@@ -1,0 +1,90 @@
+// Joining an event's call: a wait for the connection, then one for the room.
+import type { Clock } from '../../../shared/clock.ts'
+import type { ServerFrameOf } from '../../../shared/frames/index.ts'
+import { WAITER_TIMEOUT_MS } from '../../ground/chat/timing.ts'
+import { patched, withKey, without } from '../../ground/state/records.ts'
+import type { Store } from '../../ground/state/store.ts'
+import type { EventSyncOptions, EventsState } from './event-state.ts'
+
+const CONNECTION_WAIT_MS = 10_000
+
+export type EventJoinFailure = 'offline' | 'no-reply' | 'dropped' | 'refused'
+export type EventJoinResult = { ok: true } | { ok: false; reason: EventJoinFailure }
+
+interface Waiter {
+  promise: Promise<EventJoinResult>
+  resolve(result: EventJoinResult): void
+  /** Set once the frame has gone out. */
+  stopTimer?(): void
+}
+
+function newWaiter(): Waiter {
+  let resolve: Waiter['resolve'] = () => {}
+  const promise = new Promise<EventJoinResult>((settle) => {
+    resolve = settle
+  })
+  return { promise, resolve }
+}
+
+export function createJoins(store: Store<EventsState>, options: () => EventSyncOptions, clock: Clock) {
+  const waiters = new Map<string, Waiter>()
+  /** By event: the call that was open when Join was pressed. It outlives the waiter, since a room can come late. */
+  const pressedIn = new Map<string, string | undefined>()
+
+  function settle(eventId: string, result: EventJoinResult) {
+    const waiter = waiters.get(eventId)
+    if (!waiter) return
+    waiter.stopTimer?.()
+    waiters.delete(eventId)
+    store.update((held) => patched(held, { joiningEvents: without(held.joiningEvents, eventId) }))
+    waiter.resolve(result)
+  }
+
+  const fail = (eventId: string, reason: EventJoinFailure) => settle(eventId, { ok: false, reason })
+
+  function failSent(reason: EventJoinFailure, onlyId?: string) {
+    for (const [eventId, { stopTimer }] of waiters)
+      if (stopTimer && (onlyId ?? eventId) === eventId) fail(eventId, reason)
+  }
+
+  async function sendWhenLive(communityId: string, eventId: string, waiter: Waiter) {
+    const isLive = await options().awaitLive(CONNECTION_WAIT_MS)
+    if (waiters.get(eventId) !== waiter) return
+    if (!isLive) return fail(eventId, 'offline')
+    waiter.stopTimer = clock.after(WAITER_TIMEOUT_MS, () => fail(eventId, 'no-reply'))
+    options().send({ type: 'community-event-join', communityId, eventId })
+  }
+
+  return {
+    join(communityId: string, eventId: string): Promise<EventJoinResult> {
+      const running = waiters.get(eventId)
+      if (running) return running.promise
+      const waiter = newWaiter()
+      waiters.set(eventId, waiter)
+      pressedIn.set(eventId, options().openCallRoom?.())
+      store.update((held) => ({ ...held, joiningEvents: withKey(held.joiningEvents, eventId, true) }))
+      void sendWhenLive(communityId, eventId, waiter)
+      return waiter.promise
+    },
+
+    onRoom({ communityId, eventId, roomId }: ServerFrameOf<'community-event-room'>) {
+      const open = options().openCallRoom?.()
+      const beganAnotherCall = pressedIn.has(eventId) && open !== undefined && open !== pressedIn.get(eventId)
+      if (!beganAnotherCall) options().onEventRoom?.(communityId, eventId, roomId)
+      settle(eventId, { ok: true })
+    },
+
+    /** A refusal that doesn't say what it refuses may be that of any join. */
+    onRefusal({ for: forType, ref }: ServerFrameOf<'community-error'>) {
+      if (!forType) failSent('refused')
+      else if (forType === 'community-event-join') failSent('refused', ref)
+    },
+
+    onReconnected: () => failSent('dropped'),
+
+    reset() {
+      pressedIn.clear()
+      for (const eventId of waiters.keys()) fail(eventId, 'offline')
+    },
+  }
+}

@@ -1,0 +1,108 @@
+import type { Bridge } from '../../../../bridge/api.ts'
+import { type ControlInputFrame, readControlInput } from '../../../../shared/frames/control.ts'
+import { unreachable } from '../../../../shared/unreachable.ts'
+import { createInputOrder } from './lossy-input.ts'
+import type { ControlContext, ControlPeer } from './types.ts'
+
+const NOT_CONTROLLABLE =
+  "Remote control isn't available for what you're sharing — share a screen, or another app's window."
+const UNAVAILABLE = 'Remote control is unavailable on this machine.'
+
+type Gate = Bridge['input']
+
+const inputGate = () => window.palvorin?.input
+
+function forward(gate: Gate, frame: ControlInputFrame) {
+  switch (frame.t) {
+    case 'move':
+      return gate.move(frame.x, frame.y)
+    case 'btn':
+      return gate.button(frame.b, frame.down, frame.x, frame.y)
+    case 'wheel':
+      return gate.wheel(frame.dy, frame.dx)
+    case 'key':
+      return gate.key(frame.vk, frame.down, frame.ext)
+    case 'text':
+      return gate.text(frame.ch)
+    default:
+      return unreachable(frame)
+  }
+}
+
+/** The side that shares, answers requests and hands the controller's input to the main process. */
+export function createPresenter({ mesh, toast, label, get, change }: ControlContext) {
+  let isInOrder = createInputOrder()
+  let stopListening: (() => void)[] = []
+
+  function canBeControlled() {
+    const { isScreenSharing, controlledBy, controllingPeer, controlOff } = get()
+    return isScreenSharing && !controlledBy && controllingPeer === null && !controlOff
+  }
+
+  function deny() {
+    const { incomingRequest } = get()
+    if (!incomingRequest) return
+    change({ incomingRequest: null })
+    mesh()?.sendControlDeny(incomingRequest.peerId)
+  }
+
+  /** Ends the session without a word to the controller. */
+  function closeGate() {
+    for (const stop of stopListening.splice(0)) stop()
+    change({ controlledBy: null, controlPausedByHost: false })
+    inputGate()
+      ?.setControl(false)
+      .catch((error) => console.warn('[control] the input gate did not close', error))
+  }
+
+  function stopBeingControlled() {
+    const { controlledBy } = get()
+    if (!controlledBy) return
+    closeGate()
+    mesh()?.sendControlRevoke(controlledBy.peerId)
+  }
+
+  async function openGate(gate: Gate, controller: ControlPeer) {
+    stopListening = [
+      gate.onControlPaused(() => change({ controlPausedByHost: true })),
+      gate.onControlResumed(() => change({ controlPausedByHost: false })),
+    ]
+    const opened = await gate.setControl(true).catch(() => false)
+    if (opened || get().controlledBy !== controller) return
+    stopBeingControlled()
+    toast((await gate.available().catch(() => false)) ? NOT_CONTROLLABLE : UNAVAILABLE, 'warn')
+  }
+
+  return {
+    deny,
+    closeGate,
+    stopBeingControlled,
+
+    grant() {
+      const controller = get().incomingRequest
+      if (!controller) return
+      if (!canBeControlled()) return deny()
+      isInOrder = createInputOrder()
+      change({ incomingRequest: null, controlledBy: controller })
+      mesh()?.sendControlGrant(controller.peerId)
+      toast(`${label(controller.peerId, controller.name)} is now controlling your screen`, 'info')
+      const gate = inputGate()
+      if (gate) void openGate(gate, controller)
+    },
+
+    onControlRequest(peerId: string) {
+      const { incomingRequest } = get()
+      if (incomingRequest?.peerId === peerId) return
+      // The first request stays, or a click that was meant for one person would let another in.
+      if (incomingRequest || !canBeControlled()) return mesh()?.sendControlDeny(peerId)
+      change({ incomingRequest: { peerId, name: mesh()?.getPeerName(peerId) || 'A peer' } })
+    },
+
+    onControlInput(peerId: string, received: unknown) {
+      const gate = inputGate()
+      if (!gate || peerId !== get().controlledBy?.peerId) return
+      const frame = readControlInput(received)
+      if (frame && isInOrder(frame)) forward(gate, frame)
+    },
+  }
+}

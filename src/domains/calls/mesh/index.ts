@@ -1,0 +1,5 @@
+export type { ChatFrame, ControlHandlers, DropCause, MeshCallbacks } from './callbacks.ts'
+export { MeshConnection } from './mesh.ts'
+export { MESH_PROTOCOL } from './protocol.ts'
+export type { AudioKind } from './remote-tracks.ts'
+export { type PeerStatsSample, type QualityRating, rateQuality } from './stats.ts'

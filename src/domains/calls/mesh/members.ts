@@ -1,0 +1,68 @@
+// Builds and ends the connection to one member.
+import type { RoomMember } from '../../../../shared/frames/room.ts'
+import { closeControlChannel, openControlChannel } from './control-channel.ts'
+import { sendOffer } from './negotiation.ts'
+import { applyVideoPlans } from './outbound.ts'
+import { enqueue, logPeer, type MeshPeerState, type MeshState, newPeerState } from './peer.ts'
+import { supportsTwoVideo } from './protocol.ts'
+import { Recovery } from './recovery.ts'
+import { routeTrack } from './remote-tracks.ts'
+import { bindRemoteOfferSlots, layOutSlots } from './slots.ts'
+
+/** The name of a member whose offer came before its roster record. */
+export const RACING_OFFER_NAME = 'peer'
+
+export function refreshVideoCeilings(mesh: MeshState): void {
+  for (const peer of mesh.peers.values()) void enqueue(peer, () => applyVideoPlans(mesh, peer))
+}
+
+function installHandlers(mesh: MeshState, peer: MeshPeerState) {
+  const { id, pc } = peer
+  pc.ontrack = ({ track }) => routeTrack(mesh, peer, track)
+  pc.oniceconnectionstatechange = () => logPeer(peer, `iceConnectionState=${pc.iceConnectionState}`)
+  pc.onicecandidate = ({ candidate }) => candidate && mesh.send({ type: 'ice', to: id, candidate: candidate.toJSON() })
+  pc.onnegotiationneeded = () => enqueue(peer, () => sendOffer(mesh, peer))
+  peer.stopRecovery = new Recovery(mesh, peer).start()
+}
+
+function buildPeer(mesh: MeshState, member: RoomMember, polite: boolean): MeshPeerState {
+  const peer = newPeerState(member, polite, new RTCPeerConnection({ iceServers: mesh.currentIceServers() }))
+  mesh.peers.set(peer.id, peer)
+  openControlChannel(mesh, peer)
+  layOutSlots(mesh, peer)
+  const { mic, camera, screen } = mesh.tracks
+  const twoVideo = supportsTwoVideo(peer.protocol)
+  logPeer(
+    peer,
+    `created (polite=${polite}, twoVideo=${twoVideo}, mic=${!!mic}, camera=${!!camera}, screen=${!!screen})`,
+  )
+  installHandlers(mesh, peer)
+  refreshVideoCeilings(mesh)
+  return peer
+}
+
+/** A member that is already held keeps its role, and learns what wasn't known of it. */
+export function ensurePeer(mesh: MeshState, member: RoomMember, polite: boolean): MeshPeerState {
+  const peer = mesh.peers.get(member.id)
+  if (!peer) return buildPeer(mesh, member, polite)
+  if (peer.protocol === undefined && member.protocol !== undefined) {
+    peer.protocol = member.protocol
+    void enqueue(peer, () => bindRemoteOfferSlots(mesh, peer, false))
+  }
+  if (peer.name === RACING_OFFER_NAME) peer.name = member.name
+  return peer
+}
+
+export function teardownPeer(mesh: MeshState, peer: MeshPeerState): void {
+  peer.stopRecovery()
+  closeControlChannel(mesh, peer)
+  peer.pc.close()
+  peer.abortOp()
+  mesh.peers.delete(peer.id)
+}
+
+export function removePeer(mesh: MeshState, peer: MeshPeerState): void {
+  teardownPeer(mesh, peer)
+  refreshVideoCeilings(mesh)
+  mesh.callbacks.onPeerLeft(peer.id, peer.name)
+}

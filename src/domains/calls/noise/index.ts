@@ -1,0 +1,1 @@
+export { NS_TIERS, type NsMode } from './modes.ts'

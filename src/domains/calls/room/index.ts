@@ -1,0 +1,7 @@
+export type { ControlHandlers } from '../mesh/index.ts'
+export type { CallChatApi, CallChatLine } from './chat.ts'
+export { type CallParticipant, countPeople, type Participants } from './participants.ts'
+export { DEFAULT_PEER_AUDIO, MAX_PEER_GAIN, type PeerAudioApi } from './peer-audio.ts'
+export type { PeerQuality } from './quality.ts'
+export type { ReactionBubble, ReactionsApi } from './reactions.ts'
+export { type ConnStatus, createRoom, type Room, type RoomOptions, type RoomState } from './room.ts'

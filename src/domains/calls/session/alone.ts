@@ -1,0 +1,37 @@
+// Everyone else has left: the camera goes off, and after a while the call is left too.
+import { type CallContext, keyedTimer } from './context.ts'
+
+const ALONE_GRACE_MS = 60_000
+
+export function createAlone({ options, clock, line, get, change }: CallContext, leave: () => void) {
+  const countdown = keyedTimer(clock, ALONE_GRACE_MS, leave)
+  /** The client id of the last call that had someone else in it. A call that never had is not alone. */
+  let sharedCall: string | null = null
+
+  function becomeAlone() {
+    const { autoLeaveWhenAlone, notifications, foreground } = options()
+    const leavesByItself = autoLeaveWhenAlone && get().binding.kind !== 'voice'
+    change({ alone: { deadline: leavesByItself ? clock.now() + ALONE_GRACE_MS : null } })
+    line.disableCamera()
+    const onReturn = () => foreground.setCallMinimized(false)
+    notifications.notifyAloneInCall({ minimized: foreground.callMinimized, onReturn })
+  }
+
+  /** Holds until someone joins again. */
+  function stayInCall() {
+    if (get().alone?.deadline) change({ alone: { deadline: null } })
+  }
+
+  function follow() {
+    const { view, peerCount, clientId, rejoined, alone } = get()
+    if (view !== 'call' || peerCount > 0) {
+      sharedCall = view === 'call' ? clientId : null
+      change({ alone: null })
+    } else if (alone) {
+      if (!options().autoLeaveWhenAlone) stayInCall()
+    } else if (sharedCall === clientId || rejoined?.foundEmpty) becomeAlone()
+    countdown(Boolean(get().alone?.deadline) && clientId)
+  }
+
+  return { follow, stayInCall }
+}

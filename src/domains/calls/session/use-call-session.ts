@@ -1,0 +1,96 @@
+import { useEffect } from 'react'
+import { systemClock } from '../../../../shared/clock.ts'
+import { useLatest } from '../../../ground/state/latest.ts'
+import { type Source, useSelected, watch } from '../../../ground/state/source.ts'
+import { createStore, useOnce } from '../../../ground/state/store.ts'
+import type { HeldKeys } from '../transmit.ts'
+import type { EngineOptions } from './context.ts'
+import type { CallEngine } from './engine.ts'
+import { createLazyLine } from './lazy-line.ts'
+import { createCallOrchestration } from './orchestration.ts'
+
+interface SessionHostOptions extends EngineOptions {
+  authEpoch: number
+  /** It is known whether someone is signed in. */
+  authChecked: boolean
+}
+
+/** Neither the record nor any of its members ever changes. */
+export type CallSession = ReturnType<typeof createCallSession>['session']
+
+function createCallSession(options: () => SessionHostOptions) {
+  const keys = createStore<HeldKeys>({ inputMode: 'voice', pushToTalkHeld: false, pushToMuteHeld: false })
+  const lazy = createLazyLine(
+    async (): Promise<CallEngine> => (await import('./engine.ts')).createCallEngine(options, keys, core.actions.leave),
+    () => {
+      options().toast("Couldn't join this call.", 'error')
+      core.actions.leave()
+    },
+  )
+  const core = createCallOrchestration(options, lazy.line, systemClock)
+  const engine: Source<CallEngine | null> = lazy.engine
+  const withEngine = (act: (engine: CallEngine) => unknown) => () => {
+    const ready = engine.get()
+    if (ready) return void act(ready)
+    void lazy.preload().then(() => engine.get() && withEngine(act)())
+  }
+
+  const session = {
+    ...core.actions,
+    /** Null until its code has loaded. */
+    engine,
+    preload: lazy.preload,
+    setHeldKeys: keys.set,
+    toggleMic: withEngine(({ media }) => media.toggleMic()),
+    toggleDeafen: withEngine(({ media }) => media.toggleDeafen()),
+    toggleCam: withEngine(({ media }) => media.toggleCam()),
+    toggleShare: withEngine(({ share }) => share.toggleShare()),
+  }
+  return { core, session }
+}
+
+/** Runs the session while mounted. It redraws nothing: screens select from `session.state` and from the engine. */
+export function useCallSession(options: SessionHostOptions): CallSession {
+  const latest = useLatest(options)
+  const { core, session } = useOnce(() => createCallSession(() => latest.current))
+  const { authEpoch, authChecked, autoLeaveWhenAlone } = options
+  const selfId = options.self?.id
+
+  useEffect(() => core.start(), [core])
+  const engine = useSelected(session.engine, (loaded) => loaded)
+  useEffect(() => engine?.start(), [engine])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the core reads these options itself
+  useEffect(core.follow, [selfId, autoLeaveWhenAlone])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each sign-in and sign-out ends the call
+  useEffect(() => core.signedOut, [authEpoch])
+  useEffect(() => (selfId ? core.signedOut : undefined), [core, selfId])
+  useEffect(() => keepScreenAwake(session), [session])
+  useAutojoin(authChecked, core.joinNamedRoom)
+  return session
+}
+
+function keepScreenAwake({ state }: CallSession) {
+  let held = false
+  function hold(awake: boolean) {
+    if (awake !== held) window.palvorin?.setScreenAwake(awake)
+    held = awake
+  }
+  const stop = watch(state, ({ peerCount }) => hold(peerCount > 0))
+  return () => {
+    stop()
+    hold(false)
+  }
+}
+
+/** Joins the room that the environment names, once. It waits for a stored login, which the room asks for. */
+function useAutojoin(ready: boolean, join: (room: string, name: string) => void) {
+  const asked = useOnce(() => ({ yet: false }))
+  useEffect(() => {
+    if (!ready || asked.yet) return
+    asked.yet = true
+    window.palvorin
+      ?.getAutojoin()
+      .then(({ room, name }) => room && name && join(room, name))
+      .catch((error) => console.warn('[call] the start-up room could not be read', error))
+  }, [ready, asked, join])
+}

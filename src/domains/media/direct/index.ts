@@ -1,0 +1,3 @@
+export { useDirectSync } from './direct-sync.ts'
+export { type DirectWho, directCountdownUntil, directDeliveryLine, directLineSpoken, directTileCopy } from './texts.ts'
+export { useDirectClock } from './use-direct-clock.ts'

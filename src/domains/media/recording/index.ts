@@ -1,0 +1,5 @@
+export { releaseNoteDevices } from './devices.ts'
+export { canRecord, type NoteKind } from './formats.ts'
+export * from './in-call.ts'
+export type { NoteCallbacks, NoteRecorder, NoteRecorderState } from './recorder.ts'
+export * from './use-note-recorder.ts'

@@ -1,0 +1,10 @@
+export { desktopMediaHosts } from './desktop-hosts.ts'
+export type { MediaHistoryPage } from './history.ts'
+export {
+  type MediaEvents,
+  type MediaHosts,
+  type MediaSyncApi,
+  MediaSyncContext,
+  useMediaSync,
+  useMediaSyncApi,
+} from './media-sync.ts'

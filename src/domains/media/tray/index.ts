@@ -1,0 +1,2 @@
+export type { FileHashing, TrayItem } from './types.ts'
+export { useComposerIdentityReset, useMediaComposer } from './use-media-composer.ts'

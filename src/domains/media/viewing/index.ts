@@ -1,0 +1,7 @@
+// What the views of attachments show, and when they load.
+export type { VideoSlot } from './opened-video.ts'
+export { mediaTileFace, type Picture } from './picture.ts'
+export * from './stored-blob-url.ts'
+export * from './use-picture.ts'
+export * from './use-streamed-attachment.ts'
+export * from './use-video.ts'

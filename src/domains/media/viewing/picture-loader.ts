@@ -1,0 +1,149 @@
+import { errorText } from '../../../../shared/errors.ts'
+import { exactBytes } from '../../../../shared/media/web-crypto.ts'
+import { mediaKeyRecheckDelayMs, mediaRetryDelayMs, mediaTileStateFor } from '../attachment-states.ts'
+import type { Load } from '../prepared.ts'
+import { createConcurrencyLimit } from '../transport/concurrency-limit.ts'
+import type { PictureState, PictureView } from './picture.ts'
+import { followMediaRequest, type PictureContext } from './request.ts'
+
+const PICTURE_READ_CONCURRENCY = 6 // sixty stored pictures must not land on the page's thread at once
+
+export const NOT_LOADED: PictureView = { state: 'placeholder', url: null, asking: false }
+
+/**
+ * "tile" fetches where the settings allow it, and "stored" only after a tap; both try again by themselves.
+ * "opened" fetches at once, and once.
+ */
+export type PictureMode = 'tile' | 'stored' | 'opened'
+
+const reads = createConcurrencyLimit(PICTURE_READ_CONCURRENCY)
+
+/** Brings one picture onto the screen, from its start until `stop`. */
+export class PictureLoader {
+  readonly #context: PictureContext
+  readonly #mode: PictureMode
+  readonly #requests: ReturnType<typeof followMediaRequest>
+  /** Grows with every load and at the end; an older load drops its result. */
+  #run = 0
+  #retries = 0
+  #keyWaits = 0
+  #isFetching = false
+  #cancelTimer?: () => void
+  #stopKeys?: () => void
+  #stopPickup?: () => void
+
+  constructor(context: PictureContext, mode: PictureMode) {
+    this.#context = context
+    this.#mode = mode
+    this.#requests = followMediaRequest(context, () => this.#loadAfresh())
+    if (mode === 'opened') this.#loadAfresh()
+    else void this.#startTile()
+  }
+
+  /** The one action that the shown state offers. */
+  act() {
+    if (this.#state === 'expired') void this.#requests.request()
+    else this.#loadAfresh()
+  }
+
+  stop() {
+    this.#run++
+    this.#requests.stop()
+    this.#cancelTimer?.()
+    this.#stopPickup?.()
+    this.#endKeyWait()
+    this.#showUrl(null)
+    this.#context.view.set(NOT_LOADED)
+  }
+
+  get #state() {
+    return this.#context.view.get().state
+  }
+
+  async #startTile() {
+    const { media, picture } = this.#context
+    const { attachment, senderId } = picture()
+    this.#stopPickup = media.onLocalReady((id) => id === attachment.mediaId && this.#pickUp())
+    const isStored = await media.hasLocal(attachment.mediaId, attachment.mime, senderId).catch(() => false)
+    if (this.#run === 0 && (isStored || (this.#mode === 'tile' && media.shouldAutoDownload(senderId))))
+      void this.#load()
+  }
+
+  /** Another view, or a direct transfer, has stored the picture. */
+  #pickUp() {
+    if (this.#isFetching || this.#state === 'ready' || this.#state === 'loading') return
+    this.#show('loading')
+    void this.#load()
+  }
+
+  #loadAfresh() {
+    this.#retries = 0
+    this.#show('loading')
+    void this.#load()
+  }
+
+  async #load() {
+    const { attachment, senderId } = this.#context.picture()
+    const run = ++this.#run
+    this.#cancelTimer?.()
+    if (this.#state !== 'retrying' && this.#state !== 'waiting-key') this.#show('loading')
+    try {
+      this.#isFetching = true
+      const load = await this.#context.media.ensureLocal(attachment, senderId).finally(() => {
+        if (run === this.#run) this.#isFetching = false
+      })
+      if (run !== this.#run) return
+      if (load.outcome !== 'need-key') this.#endKeyWait()
+      if (load.outcome === 'ready') await this.#read(run)
+      else this.#onMiss(load)
+    } catch (error) {
+      console.warn('[media] load failed for', attachment.mediaId, errorText(error))
+      if (run === this.#run) this.#show('failed')
+    }
+  }
+
+  async #read(run: number) {
+    const { media, picture } = this.#context
+    const { attachment, senderId } = picture()
+    const read = async () => (run === this.#run ? media.readLocal(attachment.mediaId, attachment.mime, senderId) : null)
+    const stored = await (this.#mode === 'opened' ? read() : reads.run(read))
+    if (run !== this.#run) return
+    if (stored) this.#showUrl(URL.createObjectURL(new Blob([exactBytes(stored.bytes)], { type: stored.mime })))
+    this.#show(stored ? 'ready' : 'failed')
+  }
+
+  #onMiss(load: Load) {
+    const delay = this.#mode === 'opened' ? null : this.#nextDelay(load)
+    this.#show(mediaTileStateFor(load.outcome, delay === null))
+    if (delay !== null) this.#cancelTimer = this.#context.clock.after(delay, () => void this.#load())
+    if (load.outcome === 'need-key' && this.#mode !== 'opened') this.#waitForKey()
+  }
+
+  #nextDelay({ outcome, retryAfterMs }: Load): number | null {
+    if (outcome === 'need-key') return mediaKeyRecheckDelayMs(this.#keyWaits++)
+    return outcome === 'retry' ? mediaRetryDelayMs(this.#retries++, retryAfterMs) : null
+  }
+
+  #waitForKey() {
+    const { media, picture } = this.#context
+    this.#stopKeys ??= media.onKeysArrived((ids) => {
+      if (!ids || ids.includes(picture().attachment.mediaId)) void this.#load()
+    })
+  }
+
+  #endKeyWait() {
+    this.#stopKeys?.()
+    this.#stopKeys = undefined
+    this.#keyWaits = 0
+  }
+
+  #show(state: PictureState) {
+    this.#context.view.update((view) => (view.state === state ? view : { ...view, state }))
+  }
+
+  #showUrl(url: string | null) {
+    const view = this.#context.view.get()
+    if (view.url) URL.revokeObjectURL(view.url)
+    this.#context.view.set({ ...view, url })
+  }
+}

@@ -1,0 +1,120 @@
+import { expect, test, vi } from 'vitest'
+import { manualClock } from '../../../../shared/manual-clock.ts'
+import { createStore } from '../../../ground/state/store.ts'
+import type { MediaClient } from '../client.ts'
+import type { LoadOutcome } from '../prepared.ts'
+import { OpenedVideo, type VideoSlot } from './opened-video.ts'
+import { NOT_LOADED, PictureLoader, type PictureMode } from './picture-loader.ts'
+import { storedBlobUrl } from './stored-blob-url.ts'
+import { StreamedItem } from './streamed.ts'
+import { described, playedMedia } from './test-media.ts'
+
+const settle = () => new Promise((resolve) => setTimeout(resolve))
+
+async function showPicture(outcome: LoadOutcome, mode: PictureMode = 'tile', changes: Partial<MediaClient> = {}) {
+  const media = playedMedia(changes)
+  const [clock, view] = [manualClock(), createStore(NOT_LOADED)]
+  media.outcomes.set('a', { outcome })
+  const picture = () => ({ attachment: described('a'), senderId: 'ann', conversationRef: 'dm:ann', messageId: 'm' })
+  const loader = new PictureLoader({ media: media.client, picture, view, clock }, mode)
+  await settle()
+  /** The number of loads that the step caused, and the state after it. */
+  async function after(step: number | (() => void)) {
+    const before = media.fetched.length
+    if (typeof step === 'number') clock.advance(step)
+    else step()
+    await settle()
+    return [media.fetched.length - before, view.get().state]
+  }
+  return { ...media, clock, view, loader, after, store: () => media.stored.set('a', new Blob(['x'])) }
+}
+
+test('a tile tries three more times by itself, and a tap begins the ladder anew', async () => {
+  const { after, loader, clock } = await showPicture('retry')
+  expect(await after(1999)).toEqual([0, 'retrying'])
+  expect(await after(1)).toEqual([1, 'retrying'])
+  expect(await after(5000)).toEqual([1, 'retrying'])
+  expect(await after(15_000)).toEqual([1, 'failed'])
+  expect(await after(() => loader.act())).toEqual([1, 'retrying'])
+  loader.stop()
+  expect(clock.pendingTimers()).toBe(0)
+})
+
+test('a tile without its key checks four times, and then only when a key comes', async () => {
+  const { after, keys, store, clock } = await showPicture('need-key')
+  for (const wait of [20_000, 60_000, 180_000, 600_000]) expect(await after(wait)).toEqual([1, 'waiting-key'])
+  expect(clock.pendingTimers()).toBe(0)
+  store()
+  expect(await after(() => keys.notify(['other']))).toEqual([0, 'waiting-key'])
+  expect(await after(() => keys.notify(['a']))).toEqual([1, 'ready'])
+  expect(await after(() => keys.notify(null))).toEqual([0, 'ready'])
+})
+
+test('a requested picture is checked again, a reconnect repeats the step, and a push loads it', async () => {
+  const { after, loader, outcomes, reconnects, pushes, store } = await showPicture('expired', 'tile', {
+    requestMedia: async () => 'waiting',
+  })
+  expect(await after(() => loader.act())).toEqual([0, 'requested'])
+  outcomes.set('a', { outcome: 'requested' })
+  expect(await after(20_000)).toEqual([1, 'requested'])
+  expect(await after(reconnects.notify)).toEqual([1, 'requested'])
+  expect(await after(59_999)).toEqual([0, 'requested'])
+  expect(await after(1)).toEqual([1, 'requested'])
+  store()
+  expect(await after(() => pushes.notify('a', 'available'))).toEqual([1, 'ready'])
+  expect(await after(() => pushes.notify('a', 'unservable'))).toEqual([0, 'ready'])
+})
+
+test('a gallery tile fetches nothing unasked, but shows what another view has stored', async () => {
+  const { after, fetched, local, store } = await showPicture('failed', 'stored')
+  expect(fetched).toEqual([])
+  store()
+  expect(await after(() => local.notify('a'))).toEqual([1, 'ready'])
+})
+
+test.each(['retry', 'ready'] as const)('the lightbox offers Retry at once for "%s" without bytes', async (outcome) => {
+  const { view, clock } = await showPicture(outcome, 'opened')
+  expect([view.get().state, clock.pendingTimers()]).toEqual(['failed', 0])
+})
+
+test('a file follows a download of another view, and one that waits for its key goes on by itself', async () => {
+  const { client, progress, files, stored, outcomes, keys } = playedMedia()
+  outcomes.set('locked', { outcome: 'need-key' })
+  const show = (id: string) => {
+    const item = new StreamedItem(client, () => described(id), 'ann')
+    item.start()
+    return item.view.get
+  }
+  const [shared, locked] = [show('shared'), show('locked')]
+  await settle()
+  progress.set('shared', 1.4)
+  files.notify()
+  expect([shared(), locked().state]).toEqual([{ state: 'idle', pct: 100 }, 'waiting-key'])
+
+  stored.set('shared', new Blob()).set('locked', new Blob())
+  progress.clear()
+  files.notify()
+  keys.notify(null)
+  await settle()
+  expect([shared().state, locked().state]).toEqual(['ready', 'ready'])
+})
+
+test('a stored file is read in slices that the store allows, and a short one is refused', async () => {
+  const MIB = 2 ** 20
+  const read = vi.fn(async (start: number, end: number) => new Uint8Array(Math.min(end, 17 * MIB) - start))
+  const reading = storedBlobUrl({ fileSource: () => ({ size: 0, read }) }, described('a', { bytes: 20 * MIB }), 'ann')
+  await expect(reading).rejects.toThrow()
+  expect(read.mock.calls.map(([start, end]) => (end - start) / MIB)).toEqual([8, 8, 4])
+})
+
+test('a video that starts by itself never closes another; one that was asked for does', async () => {
+  const slot: VideoSlot = { holder: null }
+  const [first, second] = [new OpenedVideo(slot, async () => 'blob:1'), new OpenedVideo(slot, async () => 'blob:2')]
+  const sources = () => [first.view.get().src, second.view.get().src]
+  first.openIfFree()
+  second.openIfFree()
+  await settle()
+  expect(sources()).toEqual(['blob:1', null])
+  await second.open()
+  expect(sources()).toEqual([null, 'blob:2'])
+})

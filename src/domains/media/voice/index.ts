@@ -1,0 +1,5 @@
+export * from './hooks.ts'
+export * from './page-player.ts'
+export { hasStarted, type VoicePlayerState, type VoiceSource } from './player.ts'
+export { playbackRateLabel } from './rates.ts'
+export { decodeWaveform, resampleWaveform } from './waveform.ts'

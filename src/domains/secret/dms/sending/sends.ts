@@ -1,0 +1,129 @@
+import type { ChatMessage } from '../../../../../shared/frames/index.ts'
+import { readEnvelope } from '../../../../../shared/frames/secret.ts'
+import { newMessageUuid } from '../../../../../shared/secret/ids.ts'
+import { SECRET_SENT_AT_SKEW_MS } from '../../../../../shared/secret/limits.ts'
+import type { Generation } from '../core.ts'
+import { headerOf } from '../rows.ts'
+import { frameHold, isBlocking } from '../standing.ts'
+import { extraOf, type SealRefusal, type SecretExtra, type SecretPendingSend, type SendFrame } from '../state.ts'
+import { Subject } from '../subject.ts'
+import { Turns } from '../turns.ts'
+import { sealFor } from './seal.ts'
+
+const PAGES_SEARCHED = 10
+
+type Outcome = Promise<SealRefusal | null>
+
+interface SealOptions {
+  /** The entry that the sealed one takes over from. If that has left the queue by then, nothing is queued. */
+  replaces?: string
+  /** Makes it a forwarding choice. */
+  allow?: boolean
+}
+
+/** From words to a sealed entry of the queue. The seals for one peer take turns, so no message passes another. */
+export class Sends extends Subject {
+  readonly #turns = new Turns()
+  readonly #resealing = new Set<string>()
+  /** The frames that were sealed while this account allowed forwarding out. */
+  readonly #allowing = new WeakSet<SendFrame>()
+
+  async send(peerId: string, text: string, extra?: SecretExtra): Outcome {
+    const { queue } = this.dms
+    const entry = this.#entry(peerId, text, extra)
+    const block = this.dms.sendBlock(peerId)
+    const showsAtOnce = text.trim() !== '' && (!isBlocking(block) || block === 'peer-loading')
+    if (!showsAtOnce) return this.#sealInTurn(entry, {})
+
+    queue.put(entry)
+    const refusal = await this.#sealInTurn(entry, { replaces: entry.clientNonce })
+    if (refusal) queue.discard(entry.clientNonce)
+    return refusal
+  }
+
+  sendChoice(peerId: string, allow: boolean): Outcome {
+    return this.#sealInTurn(this.#entry(peerId, ''), { allow })
+  }
+
+  /** The same bytes go again while they may: the server answers a repeat with the row that it has. */
+  retry(clientNonce: string): void {
+    const { queue } = this.dms
+    const entry = queue.find(clientNonce)
+    if (!entry || (!entry.frame && entry.state !== 'failed') || this.#resealing.has(clientNonce)) return
+    const isOutdated = entry.reason === 'secret-held' || entry.reason === 'secret-stale'
+    // As the newest message, it would switch forwarding back on.
+    const undoesChoice =
+      entry.frame && this.#allowing.has(entry.frame) && !this.dms.threads.of(entry.peerId).myAllowsOut
+    if (isOutdated || undoesChoice || frameHold(this.dms, entry.peerId, entry.frame) === 'secret-held') {
+      this.#resealing.add(clientNonce)
+      void this.#reseal(entry).finally(() => this.#resealing.delete(clientNonce))
+      return
+    }
+    queue.put({ ...entry, state: 'waiting', reason: undefined })
+    this.dms.resume()
+  }
+
+  #entry(peerId: string, text: string, extra?: SecretExtra): SecretPendingSend {
+    const at = this.dms.clock.now()
+    return { clientNonce: newMessageUuid(), peerId, text, at, state: 'waiting', extra: extraOf(extra) }
+  }
+
+  /** A new seal is a new message, so the server must not have the old one. */
+  async #reseal(old: SecretPendingSend): Promise<void> {
+    const { queue } = this.dms
+    const isStored = old.sent ? await this.#isOnServer(old) : false
+    if (isStored === null) return
+    if (isStored) return queue.discard(old.clientNonce)
+    const refusal = await this.#sealInTurn(this.#entry(old.peerId, old.text, old.extra), { replaces: old.clientNonce })
+    if (refusal) queue.fail(old.clientNonce, 'secret-held')
+  }
+
+  /** Reads the thread back to the time of writing. Null when the server doesn't answer. */
+  async #isOnServer({ peerId, clientNonce, frame, at }: SecretPendingSend): Promise<boolean | null> {
+    const uuid = headerOf(frame)?.uuid
+    const isIt = (record: ChatMessage) =>
+      record.fromUserId !== peerId &&
+      (record.clientNonce === clientNonce || (uuid && headerOf(readEnvelope(record.envelope))?.uuid === uuid))
+    let oldest: ChatMessage | undefined
+    for (let pages = 0; pages < PAGES_SEARCHED; pages++) {
+      const page = await this.dms.pages.readAside(peerId, oldest)
+      if (!page) return null
+      if (page.newestFirst.some(isIt)) return true
+      oldest = page.newestFirst.at(-1)
+      if (!page.hasMore || !oldest || oldest.ts < at - SECRET_SENT_AT_SKEW_MS) break
+    }
+    return false
+  }
+
+  #sealInTurn(entry: SecretPendingSend, options: SealOptions): Outcome {
+    const { dms } = this
+    if (!dms.gen) return Promise.resolve('not-enabled')
+    return this.#turns.take(entry.peerId, async () => (dms.gen ? this.#seal(dms.gen, entry, options) : 'failed'))
+  }
+
+  async #seal(gen: Generation, entry: SecretPendingSend, { replaces, allow }: SealOptions): Outcome {
+    const { dms } = this
+    const { peerId, text, extra, clientNonce } = entry
+    await dms.chains.refreshBeforeSeal(peerId)
+    if (!dms.live(gen)) return 'failed'
+    const block = dms.sendBlock(peerId)
+    if (isBlocking(block)) return block
+
+    const uuid = newMessageUuid()
+    const isChoice = allow !== undefined
+    const payload = { text, allowForwardOut: allow ?? dms.threads.of(peerId).myAllowsOut, ...extra }
+    const unlock = isChoice ? dms.forwarding.lock(peerId, uuid, clientNonce) : undefined
+    const sealed = await sealFor(dms, gen, peerId, { kind: isChoice ? 'control' : 'send', uuid, editSeq: 0, payload })
+    if (typeof sealed === 'string') {
+      unlock?.()
+      return sealed
+    }
+    if (replaces && !dms.queue.find(replaces)) return null
+    if (isChoice) dms.threads.set(peerId, { myAllowsOut: allow })
+    const frame: SendFrame = { type: 'secret-dm-send', toUserId: peerId, clientNonce, ...sealed }
+    if (payload.allowForwardOut) this.#allowing.add(frame)
+    dms.queue.put({ ...entry, frame }, replaces)
+    dms.flush()
+    return null
+  }
+}

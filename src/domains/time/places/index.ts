@@ -1,0 +1,5 @@
+export { type ClearMyMarks, useClearMyMarks } from './use-clear-marks.ts'
+export { useWhereIWorkForm, type WhereIWork } from './use-where-i-work.ts'
+export { useWorkPatternForm } from './use-work-pattern.ts'
+export { type WorkDayMark, workDayMarks } from './work-draft.ts'
+export { choiceOf } from './work-pattern-draft.ts'

@@ -1,0 +1,20 @@
+import { NO_ANSWER, type NonceWrite, type NonceWriteOptions } from '../../ground/gateway/writes.ts'
+import { useNonceWrite } from '../communities/index.ts'
+import type { TimeRead } from './freshness.ts'
+import { useTimeApi } from './sync.ts'
+
+const NO_ANSWER_CHECK_LIST =
+  'No answer from the server yet. It may still have saved — check the list before trying again.'
+
+/** A write to a list on the screen. Without an answer the list is read again, so that it shows what the server holds. */
+export function useListWrite(list: TimeRead, options: NonceWriteOptions): NonceWrite {
+  const askTime = useTimeApi((api) => api.askTime)
+  const write = useNonceWrite({
+    ...options,
+    onTimeout() {
+      askTime(list, true)
+      options.onTimeout?.()
+    },
+  })
+  return write.error === NO_ANSWER ? { ...write, error: NO_ANSWER_CHECK_LIST } : write
+}

@@ -1,0 +1,35 @@
+import { useEffect, useRef } from 'react'
+import { useOnce } from '../../../ground/state/store.ts'
+import type { Paging } from './paging.ts'
+
+export type CalendarFocus = ReturnType<typeof useCalendarFocus>
+
+/** Knows where the focus goes when the side panel closes. */
+export function useCalendarFocus() {
+  const body = useRef<HTMLDivElement>(null)
+  return useOnce(() => {
+    let opener: Element | null = null
+    return {
+      body,
+      toBody: () => body.current?.focus(),
+      remember() {
+        opener = document.activeElement
+      },
+      forget() {
+        opener = null
+      },
+      giveBack() {
+        if (!opener) return
+        const heir = opener.isConnected && opener !== document.body ? opener : body.current
+        opener = null
+        if (heir instanceof HTMLElement) heir.focus()
+      },
+    }
+  })
+}
+
+/** Also catches the focus when its day leaves the screen: outside the page, the page's keys would stop working. */
+export function useFocusKeeping(focus: CalendarFocus, panelOpen: boolean, { days }: Paging): void {
+  useEffect(() => void (panelOpen || focus.giveBack()), [panelOpen, focus])
+  useEffect(() => void (days && document.activeElement === document.body && focus.toBody()), [days, focus])
+}

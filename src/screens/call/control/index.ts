@@ -1,0 +1,2 @@
+export { ControlSurface } from './ControlSurface.tsx'
+export { ControlToolbar } from './ControlToolbar.tsx'

@@ -1,0 +1,79 @@
+import { codeToVk, isExtendedCode } from '../../../../shared/key-codes.ts'
+import { isTextEntry } from '../../../ground/ui/overlay/index.ts'
+import type { SendFrame } from './remote-pointer.ts'
+
+export const POPOVER = '.popover'
+export const TOOLBAR_ATTR = 'data-control-toolbar'
+/** What is typed into one stays here, also in full screen, where it is drawn inside the tile. */
+const DIALOG = '[aria-modal]'
+const TOOLBAR = `[${TOOLBAR_ATTR}]`
+
+const isIn = (target: EventTarget | null, selector: string) => target instanceof Element && !!target.closest(selector)
+
+interface Options {
+  send: SendFrame
+  tile(): Element | null | undefined
+  onEscape(): void
+}
+
+/** The other machine's keyboard. A key counts as down until its release has been sent. */
+export function createRemoteKeyboard({ send, tile, onEscape }: Options) {
+  const downCodes = new Set<string>()
+  // The grant comes when the other person likes, perhaps in the middle of a private sentence.
+  let pressedElsewhere = isTextEntry(document.activeElement)
+
+  const isInTile = (target: EventTarget | null) => target instanceof Node && Boolean(tile()?.contains(target))
+
+  function sendKey(code: string, down: boolean): boolean {
+    const vk = codeToVk(code)
+    return vk !== undefined && send({ t: 'key', vk, down, ext: isExtendedCode(code) })
+  }
+
+  function release(code: string) {
+    if (sendKey(code, false)) downCodes.delete(code)
+  }
+
+  /** After a click elsewhere in the page, such as into the chat, typing stays there until the focus leaves. */
+  function isOwnKey({ target }: KeyboardEvent): boolean {
+    if (!pressedElsewhere || isIn(target, TOOLBAR)) return false
+    const isPage = !(target instanceof Element) || target === document.body || target === document.documentElement
+    pressedElsewhere = !isPage && !isInTile(target)
+    return pressedElsewhere
+  }
+
+  /** Returns whether the key is one that can be sent. */
+  function forward({ key, code, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
+    if (key.length === 1 && !ctrlKey && !altKey && !metaKey) {
+      send({ t: 'text', ch: key })
+      return true
+    }
+    if (codeToVk(code) === undefined) return false
+    downCodes.add(code)
+    sendKey(code, true)
+    return true
+  }
+
+  return {
+    notePointerPress({ target }: Event) {
+      pressedElsewhere = !isInTile(target)
+    },
+    keyDown(event: KeyboardEvent) {
+      if (isOwnKey(event) || isIn(event.target, POPOVER) || isIn(event.target, DIALOG)) return
+      if (event.key === 'Escape') {
+        event.preventDefault()
+        event.stopPropagation()
+        onEscape()
+      } else if (!isIn(event.target, TOOLBAR) && forward(event)) {
+        event.preventDefault()
+        // A chord for the other machine must not fire this page's shortcut too.
+        event.stopPropagation()
+      }
+    },
+    keyUp(event: KeyboardEvent) {
+      if (!downCodes.has(event.code)) return
+      release(event.code)
+      if (!isIn(event.target, TOOLBAR)) event.preventDefault()
+    },
+    releaseAll: () => [...downCodes].forEach(release),
+  }
+}

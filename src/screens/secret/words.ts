@@ -1,0 +1,4 @@
+import { secretPaneText } from '../../domains/secret/index.ts'
+
+export const HERE = 'computer'
+export const PANE = secretPaneText(HERE)

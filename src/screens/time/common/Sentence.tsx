@@ -1,0 +1,22 @@
+import { ownerOrAboveParts, type TextPart } from '../../../../shared/time/phrases.ts'
+import styles from './common.module.css'
+
+export function Name({ children }: { children: string }) {
+  return <bdi className={styles.name}>{children}</bdi>
+}
+
+export function Sentence({ parts }: { parts: readonly TextPart[] }) {
+  // biome-ignore lint/suspicious/noArrayIndexKey: the parts of a sentence have only their place
+  return parts.map(({ text, name }, at) => (name ? <Name key={at}>{text}</Name> : text))
+}
+
+/** Names who can act where the member can't. The caller goes on with the sentence. */
+export function OwnerOrAbove({
+  ownerName,
+  what,
+}: {
+  ownerName: string | null | undefined
+  what: 'leave' | 'working hours'
+}) {
+  return <Sentence parts={ownerOrAboveParts(ownerName, what)} />
+}

@@ -1,0 +1,76 @@
+// What every holiday form and row shows of its write.
+import type { HolidayImpactFrame } from '../../../../shared/frames/index.ts'
+import { balanceChangeText, type HolidayWriter } from '../../../domains/time/index.ts'
+import { Button } from '../../../ground/ui/controls/index.ts'
+import { Actions, ErrorLine } from '../common/index.ts'
+import styles from './holidays.module.css'
+
+const REPRICE = 'Save and re-price leave'
+
+function holidayImpactSummary({ requests, people, years }: HolidayImpactFrame): string {
+  const what = requests === 1 ? 'an approved leave request' : `${requests} approved leave requests`
+  return `This changes ${what} for ${people === 1 ? '1 person' : `${people} people`}: ${balanceChangeText(years)}.`
+}
+
+/** `withActions` is for a row's one-press action. In a form, the main button takes the second press. */
+export function WriteFeedback({ w, withActions }: { w: HolidayWriter; withActions?: boolean }) {
+  return (
+    <div aria-live="polite" className={`live-region ${styles.feedback}`}>
+      <ErrorLine>{w.error}</ErrorLine>
+      {w.impact && (
+        <div role="status" className={styles.impact}>
+          <b>{holidayImpactSummary(w.impact)}</b>
+          <p>Saving re-prices this leave and records it. It stays approved.</p>
+          {withActions && (
+            <Actions>
+              <Button type="button" variant="ghost" onClick={w.reset}>
+                Cancel
+              </Button>
+              <PrimaryButton w={w} label={REPRICE} onSubmit={w.confirm} />
+            </Actions>
+          )}
+        </div>
+      )}
+    </div>
+  )
+}
+
+interface PrimaryButtonProps {
+  w: HolidayWriter
+  label: string
+  disabled?: boolean
+  onSubmit(): void
+}
+
+export function PrimaryButton({ w, label, disabled = false, onSubmit }: PrimaryButtonProps) {
+  const next = w.impact ? REPRICE : label
+  return (
+    <Button
+      type="button"
+      variant="primary"
+      unavailable={w.busy || (disabled && !w.impact)}
+      loading={w.busy}
+      // A double click mustn't confirm a summary that nobody has read.
+      onClick={(event) => (w.impact ? event.detail <= 1 && w.confirm() : onSubmit())}
+    >
+      {w.busy ? 'Saving…' : next}
+    </Button>
+  )
+}
+
+/** The last lines of an editor. */
+export function EditorFoot({ onCancel, ...primary }: PrimaryButtonProps & { onCancel?(): void }) {
+  return (
+    <>
+      <WriteFeedback w={primary.w} />
+      <Actions>
+        {onCancel && (
+          <Button type="button" variant="ghost" unavailable={primary.w.busy} onClick={onCancel}>
+            Cancel
+          </Button>
+        )}
+        <PrimaryButton {...primary} />
+      </Actions>
+    </>
+  )
+}

@@ -1,0 +1,60 @@
+import { isolate } from '../../../../shared/bidi.ts'
+import type { WorkingRuleSet, WorkingRulesBody } from '../../../../shared/frames/index.ts'
+import { emptyWeekBlocks } from '../../../../shared/time/hours/weeks.ts'
+
+/** A number field whose text is no number, such as "2e", reads as empty and says only that it is bad. */
+export interface TypedLimit {
+  text: string
+  bad?: boolean
+}
+
+export interface RulesDraft extends Pick<WorkingRulesBody, 'name' | 'flex' | 'window' | 'core'> {
+  maxBlocks: TypedLimit
+  minBlock: TypedLimit
+}
+
+const DAYTIME = [{ startMinute: 7 * 60, minutes: 13 * 60 }]
+
+export const NEW_RULES: WorkingRulesBody = {
+  name: '',
+  flex: true,
+  window: [[], DAYTIME, DAYTIME, DAYTIME, DAYTIME, DAYTIME, []],
+  core: emptyWeekBlocks(),
+  maxBlocksPerDay: null,
+  minBlockMinutes: null,
+}
+
+export const draftOf = ({
+  name,
+  flex,
+  window,
+  core,
+  maxBlocksPerDay,
+  minBlockMinutes,
+}: WorkingRulesBody): RulesDraft => ({
+  name,
+  flex,
+  window,
+  core,
+  maxBlocks: { text: String(maxBlocksPerDay ?? '') },
+  minBlock: { text: String(minBlockMinutes ?? '') },
+})
+
+function limitOf({ text, bad }: TypedLimit): number | null {
+  if (bad) return Number.NaN
+  return text.trim() ? Number(text) : null
+}
+
+export const bodyOf = ({ name, flex, window, core, maxBlocks, minBlock }: RulesDraft): WorkingRulesBody => ({
+  name: name.trim(),
+  flex,
+  window,
+  core,
+  maxBlocksPerDay: limitOf(maxBlocks),
+  minBlockMinutes: limitOf(minBlock),
+})
+
+export function nameRefusal(name: string, others: readonly WorkingRuleSet[]): string | null {
+  const isTaken = others.some((set) => set.name.toLowerCase() === name.toLowerCase())
+  return isTaken ? `There is already a rule set called "${isolate(name)}".` : null
+}

@@ -1,0 +1,85 @@
+import '../../ground/design/index.css'
+import { render, screen } from '@testing-library/react'
+import { beforeEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import type { AttachmentDescriptor } from '../../../shared/frames/index.ts'
+import { type MediaClient, MediaProvider, SAVE_FAILED_TEXT } from '../../domains/media/index.ts'
+import { described, playedMedia } from '../../domains/media/viewing/test-media.ts'
+import { ToastProvider } from '../../ground/ui/feedback/index.ts'
+import { Popover, usePopover } from '../../ground/ui/overlay/index.ts'
+import { MediaAlbum } from './index.ts'
+
+beforeEach(() => page.viewport(900, 800))
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const pictures = (count: number) => Array.from({ length: count }, (_, at) => described(`p${at + 1}`))
+
+const Album = ({ attachments }: { attachments: AttachmentDescriptor[] }) => (
+  <MediaAlbum attachments={attachments} senderId="ann" senderName="Ann" selfId="ben" conversationRef="dm:ann" />
+)
+
+function InPopover({ attachments }: { attachments: AttachmentDescriptor[] }) {
+  const { trigger, popover } = usePopover()
+  return (
+    <>
+      <button type="button" {...trigger}>
+        Media
+      </button>
+      <Popover {...popover} aria-label="Panel">
+        <Album attachments={attachments} />
+      </Popover>
+    </>
+  )
+}
+
+async function show(attachments: AttachmentDescriptor[], Host = Album, changes: Partial<MediaClient> = {}) {
+  const { client, stored } = playedMedia(changes)
+  const canvas = new OffscreenCanvas(300, 300)
+  canvas.getContext('2d')
+  for (const { mediaId } of attachments) stored.set(mediaId, await canvas.convertToBlob())
+  render(
+    <ToastProvider>
+      <MediaProvider value={client}>
+        <Host attachments={attachments} />
+      </MediaProvider>
+    </ToastProvider>,
+  )
+}
+
+test.each([
+  [[described('wide', { w: 4000, h: 1000 })], ['550x138']],
+  [[described('tall', { w: 300, h: 600 })], ['250x500']],
+  [pictures(3), ['366x366', '181x181', '181x181']],
+  [pictures(4), Array(4).fill('274x274')],
+  [pictures(11), Array(10).fill('181x181')],
+])('an album gives its pictures their sizes (%#)', async (attachments, sizes) => {
+  await show(attachments)
+  const boxes = () => screen.queryAllByRole('button').map((tile) => tile.getBoundingClientRect())
+  await expect
+    .poll(() => boxes().map(({ width, height }) => `${Math.round(width)}x${Math.round(height)}`))
+    .toEqual(sizes)
+})
+
+test('the lightbox goes round, keeps the focus, and leaves the panel that it came from open', async () => {
+  await show(pictures(3), InPopover)
+  await button('Media').click()
+  await button('Open image p3.png').click()
+  await button('Next image').click()
+  await expect.element(page.getByRole('dialog', { name: 'p1.png' })).toHaveTextContent('1 / 3')
+  await userEvent.keyboard('{ArrowLeft}{ArrowLeft}{Tab}')
+  await expect.element(button('Save image')).toHaveFocus()
+
+  const lightbox = page.getByRole('dialog', { name: 'p2.png' })
+  await userEvent.dragAndDrop(lightbox.getByRole('img'), lightbox, { targetPosition: { x: 20, y: 100 } })
+  await expect.element(lightbox).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(lightbox).not.toBeInTheDocument()
+  await expect.element(button('Open image p3.png')).toHaveFocus()
+})
+
+test('a file shows a name that hides nothing, and a failed save is told', async () => {
+  const file = described('f', { kind: 'file', name: 'bill\u202efdp.exe' })
+  await show([file], Album, { exportLocalFile: () => Promise.reject(new Error('export failed')) })
+  await button('Save billfdp.exe as…').click()
+  await expect.element(page.getByText(SAVE_FAILED_TEXT).first()).toBeInTheDocument()
+})

@@ -1,0 +1,3 @@
+import { lazyScreen } from '../../../ground/state/lazy-screen.tsx'
+
+export const DirectMediaAlbum = lazyScreen(async () => (await import('./DirectMediaAlbum.tsx')).DirectMediaAlbum)

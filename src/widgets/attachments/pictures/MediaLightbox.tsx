@@ -1,0 +1,148 @@
+import ChevronLeft from 'lucide-react/icons/chevron-left'
+import ChevronRight from 'lucide-react/icons/chevron-right'
+import Download from 'lucide-react/icons/download'
+import LoaderCircle from 'lucide-react/icons/loader-circle'
+import X from 'lucide-react/icons/x'
+import { useLayoutEffect, useRef } from 'react'
+import { safeFileName } from '../../../../shared/media/file-names.ts'
+import {
+  type LightboxPager,
+  type MediaTileState,
+  mediaTileFace,
+  type OlderPictures,
+  type Picture,
+  useLightboxPager,
+  usePicture,
+} from '../../../domains/media/index.ts'
+import { Button, classNames, IconButton, styleVariables } from '../../../ground/ui/controls/index.ts'
+import { focusIfDropped, Viewer } from '../../../ground/ui/overlay/index.ts'
+import { usePlaceholderUrl } from '../placeholder.ts'
+import { useSaveCopy } from '../use-save-copy.ts'
+import styles from './MediaLightbox.module.css'
+
+const STEP_OF_KEY: Record<string, -1 | 1> = { ArrowLeft: -1, ArrowRight: 1 }
+
+interface MediaLightboxProps {
+  items: readonly Picture[]
+  /** Where it opens. */
+  index: number
+  more?: OlderPictures
+  onClose(): void
+}
+
+/** One picture at a time, over the whole window. */
+export function MediaLightbox({ items, index, more, onClose }: MediaLightboxProps) {
+  const pager = useLightboxPager(items.length, index, more)
+  const picture = items[pager.index]
+  return picture && <Stage picture={picture} pager={pager} count={items.length} onClose={onClose} />
+}
+
+function Stage({
+  picture,
+  pager,
+  count,
+  onClose,
+}: {
+  picture: Picture
+  pager: LightboxPager
+  count: number
+  onClose(): void
+}) {
+  const { state, url, asking, media, canRequest, act } = usePicture(picture, 'opened')
+  const { mediaId, mime } = picture.attachment
+  const name = safeFileName(picture.attachment.name)
+  const failure = state === 'ready' || state === 'loading' || state === 'placeholder' ? null : state
+  const save = useSaveCopy()
+  const box = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => focusIfDropped(box.current)) // a pressed "Retry" has gone
+
+  function step(event: KeyboardEvent) {
+    const delta = STEP_OF_KEY[event.key]
+    if (!delta) return
+    event.preventDefault()
+    pager.go(delta)
+  }
+
+  return (
+    <Viewer box={box} ariaLabel={name} className={styles.lightbox} onClose={onClose} onKey={step}>
+      <span className={classNames('cut', styles.name)} aria-hidden>
+        {name}
+      </span>
+      <div className={styles.bar}>
+        {media && (
+          <IconButton icon={Download} label="Save image" onClick={() => save(media.exportLocal(mediaId, mime, name))} />
+        )}
+        <IconButton icon={X} label="Close" onClick={onClose} />
+      </div>
+      {(count > 1 || pager.open) && <Paging pager={pager} count={count} />}
+      <Shown picture={picture} name={name} url={url} />
+      {failure && <LightboxStatus state={failure} canRequest={canRequest} busy={asking} onAction={act} />}
+    </Viewer>
+  )
+}
+
+function Shown({ picture: { attachment }, name, url }: { picture: Picture; name: string; url: string | null }) {
+  const { mediaId, mime, blurhash, w, h } = attachment
+  const placeholder = usePlaceholderUrl(blurhash)
+  if (url) {
+    const marks = { 'data-media-id': mediaId, 'data-media-mime': mime, 'data-media-name': name }
+    return <img key={url} className={styles.picture} src={url} alt={name} draggable={false} {...marks} />
+  }
+  const size = w && h ? styleVariables({ '--width': `${w}px`, '--aspect': w / h }) : undefined
+  return (
+    placeholder && <img className={styles.placeholder} style={size} src={placeholder} alt={name} draggable={false} />
+  )
+}
+
+function Paging({ pager, count }: { pager: LightboxPager; count: number }) {
+  const { index, go, open, canPrev, canNext, waiting, failedAtEnd } = pager
+  return (
+    <>
+      <IconButton
+        icon={ChevronLeft}
+        label="Previous image"
+        className={styles.previous}
+        unavailable={!canPrev}
+        onClick={() => go(-1)}
+      />
+      <IconButton
+        icon={waiting ? LoaderCircle : ChevronRight}
+        label={waiting ? 'Loading older images' : 'Next image'}
+        title={waiting ? 'Loading older images…' : 'Next image'}
+        className={styles.next}
+        aria-busy={waiting || undefined}
+        unavailable={!canNext}
+        onClick={() => go(1)}
+      />
+      <span className={styles.counter} aria-hidden>
+        {index + 1} / {count}
+        {open && '+'}
+        {failedAtEnd && " · Couldn't load more"}
+      </span>
+      <span className="sr" role="status">
+        {failedAtEnd && "Couldn't load older images."}
+      </span>
+    </>
+  )
+}
+
+interface LightboxStatusProps {
+  state: MediaTileState
+  canRequest: boolean
+  busy: boolean
+  onAction(): void
+}
+
+function LightboxStatus({ state, canRequest, busy, onAction }: LightboxStatusProps) {
+  const face = mediaTileFace(state, canRequest)
+  return (
+    <div className={styles.status} role="status">
+      {(face.note ?? face).spoken('Image')}
+      {face.action && (
+        <Button type="button" variant="primary" className="small" loading={busy} unavailable={busy} onClick={onAction}>
+          {face.action === 'request' ? face.label : 'Retry'}
+        </Button>
+      )}
+    </div>
+  )
+}

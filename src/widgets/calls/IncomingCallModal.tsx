@@ -1,0 +1,62 @@
+import Phone from 'lucide-react/icons/phone'
+import PhoneOff from 'lucide-react/icons/phone-off'
+import Video from 'lucide-react/icons/video'
+import { useRef } from 'react'
+import type { IncomingRing } from '../../domains/calls/index.ts'
+import { classNames } from '../../ground/ui/controls/index.ts'
+import { Avatar, resolveAvatarGrad } from '../../ground/ui/identity/index.ts'
+import { Modal } from '../../ground/ui/overlay/index.ts'
+import styles from './IncomingCallModal.module.css'
+
+interface IncomingCallModalProps extends Pick<IncomingRing, 'from' | 'kind'> {
+  onAccept(): void
+  onAcceptVideo(): void
+  onDecline(): void
+}
+
+export function IncomingCallModal({ from, kind, onAccept, onAcceptVideo, onDecline }: IncomingCallModalProps) {
+  const { userId, displayName, avatarUrl, avatarAccent } = from
+  const answer = useRef<HTMLButtonElement>(null)
+  const choices = [
+    { text: 'Decline', Icon: PhoneOff, tone: styles.decline, onChoose: onDecline },
+    { text: 'Answer', Icon: Phone, onChoose: onAccept, ref: answer },
+    { text: 'Answer with video', Icon: Video, tone: styles.soft, onChoose: onAcceptVideo },
+  ]
+  return (
+    <Modal
+      ariaLabel={`Call from ${displayName}`}
+      className={classNames('w1', styles.ring)}
+      dismissable={false}
+      blocksBack
+      keepsPopovers
+      initialFocusRef={answer}
+      onClose={onDecline}
+    >
+      <Avatar
+        pulse
+        name={displayName}
+        size={72}
+        avatarUrl={avatarUrl}
+        accent={resolveAvatarGrad(avatarAccent, userId)}
+      />
+      <h2 dir="auto">{displayName}</h2>
+      <p>{kind === 'video' ? 'wants to video call…' : 'is calling you…'}</p>
+      <div className={styles.answers}>
+        {choices.map(({ text, Icon, tone, ref, onChoose }) => (
+          <button
+            key={text}
+            ref={ref}
+            type="button"
+            className={classNames('bare', styles.answer, tone)}
+            onClick={() => onChoose()}
+          >
+            <i>
+              <Icon className="icon xl" aria-hidden />
+            </i>
+            {text}
+          </button>
+        ))}
+      </div>
+    </Modal>
+  )
+}

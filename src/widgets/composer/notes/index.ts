@@ -1,0 +1,2 @@
+export * from './NoteControls.tsx'
+export { type NotesHost, useNotes } from './use-notes.ts'

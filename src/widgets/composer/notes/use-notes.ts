@@ -1,0 +1,59 @@
+import { type KeyboardEvent, useEffect, useRef } from 'react'
+import {
+  canRecord,
+  type NoteCallbacks,
+  type NoteRecorder,
+  useInCall,
+  useNoteRecorder,
+} from '../../../domains/media/index.ts'
+import { useSelected } from '../../../ground/state/source.ts'
+
+export interface NotesHost extends NoteCallbacks {
+  /** Which kinds are offered here. */
+  voice: boolean
+  video: boolean
+}
+
+export type Notes = ReturnType<typeof useNotes>
+
+/** The send slot has the focus during a recording, and the field afterwards. */
+function useRecordingFocus(isBusy: boolean, focusField: () => void) {
+  const slot = useRef<HTMLButtonElement>(null)
+  const wasBusy = useRef(false)
+  useEffect(() => {
+    if (isBusy) slot.current?.focus()
+    // A ring that ended the recording keeps the focus.
+    else if (wasBusy.current && !document.activeElement?.closest('[aria-modal]')) focusField()
+    wasBusy.current = isBusy
+  }, [isBusy, focusField])
+  return slot
+}
+
+function takeKey(event: KeyboardEvent, recorder: NoteRecorder, isHandsFree: boolean) {
+  const isOnCancel = event.target instanceof Element && event.target.matches('[data-note-cancel]')
+  if (event.key !== 'Escape' && (event.key !== 'Enter' || isOnCancel)) return
+  event.preventDefault()
+  if (event.repeat) return
+  if (event.key === 'Escape') recorder.escape()
+  else if (isHandsFree) recorder.send()
+}
+
+/** The composer's recorder. It redraws the composer when the phase changes, not with the clock. */
+export function useNotes(host: NotesHost | undefined, nothingToSend: boolean, focusField: () => void) {
+  const recorder = useNoteRecorder(host)
+  const { busyWith, isHandsFree } = useSelected(recorder.state, (state) => ({
+    busyWith: state.phase === 'idle' ? null : state.kind,
+    isHandsFree: state.phase === 'recording' && state.mode === 'free',
+  }))
+  const mayStart = !useInCall() && nothingToSend && !busyWith
+  return {
+    recorder,
+    busyWith,
+    isHandsFree,
+    offersVoice: mayStart && host?.voice === true && canRecord('voice'),
+    offersVideo: mayStart && host?.video === true && canRecord('videonote'),
+    slot: useRecordingFocus(busyWith !== null, focusField),
+    /** For the input row's keys while the recorder is busy. */
+    onKeyDown: (event: KeyboardEvent) => takeKey(event, recorder, isHandsFree),
+  }
+}

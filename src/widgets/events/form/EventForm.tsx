@@ -1,0 +1,111 @@
+import { type FormEvent, useId, useState } from 'react'
+import type { ChannelRecord, EventDraft } from '../../../../shared/frames/index.ts'
+import { MAX_EVENT_DESCRIPTION_LEN, MAX_EVENT_TITLE_LEN } from '../../../../shared/time/limits.ts'
+import type { Person } from '../../../domains/communities/index.ts'
+import { useOnce } from '../../../ground/state/store.ts'
+import { Button, Field, StatusLine } from '../../../ground/ui/controls/index.ts'
+import { AudienceSection, ChannelSection } from './AudienceSection.tsx'
+import styles from './EventForm.module.css'
+import { type EventAbilities, type Fields, type FormMode, openForm } from './fields.ts'
+import { Note, type SectionProps, Tick } from './parts.tsx'
+import { RepeatSection } from './RepeatSection.tsx'
+import { draftOf, readForm } from './reading.ts'
+import { TimesSection } from './TimesSection.tsx'
+
+export interface EventFormProps {
+  /** Read once: another target needs a fresh form. */
+  mode: FormMode
+  channels: readonly ChannelRecord[]
+  members: readonly Person[]
+  membersLoading: boolean
+  abilities: EventAbilities
+  schedulingZone?: string | null
+  /** Resolving to false puts the visibility back to what is stored. */
+  onSubmit(draft: EventDraft): Promise<boolean> | undefined
+  onCancel(): void
+}
+
+function submitLabel({ opening, reading }: SectionProps): string {
+  if (opening.event) return opening.rule ? 'Save all events' : 'Save this event'
+  return reading.rule ? 'Schedule series' : 'Schedule'
+}
+
+export function EventForm(props: EventFormProps) {
+  const { abilities } = props
+  const opening = useOnce(() => openForm(props.mode, props.schedulingZone, Date.now()))
+  const [fields, update] = useState(opening.fields)
+  const [titleTouched, setTitleTouched] = useState(false)
+  const reading = readForm(fields, opening, abilities)
+  const set = (changes: Partial<Fields>) => update((held) => ({ ...held, ...changes }))
+  const section: SectionProps = { fields, opening, reading, abilities, set, update }
+
+  async function submit(event: FormEvent) {
+    event.preventDefault()
+    const draft = draftOf(fields, opening, abilities)
+    if (draft && (await props.onSubmit(draft)) === false) set({ visibility: opening.fields.visibility })
+  }
+
+  return (
+    <form className={styles.form} noValidate onSubmit={submit}>
+      <Field
+        label="Title"
+        placeholder="Weekly sync"
+        maxLength={MAX_EVENT_TITLE_LEN}
+        value={fields.title}
+        onChange={(event) => set({ title: event.target.value })}
+        onBlur={() => setTitleTouched(true)}
+      />
+      <TimesSection {...section} />
+      {abilities.repeatEnabled && !fields.allDay && (!opening.event || opening.rule) && <RepeatSection {...section} />}
+      <Description {...section} />
+      <ChannelSection {...section} channels={props.channels} />
+      <AudienceSection {...section} members={props.members} loading={props.membersLoading} />
+      {abilities.ringEnabled && !reading.marker && <Ringing {...section} />}
+      <div className={styles.foot}>
+        <StatusLine tone="error">{(titleTouched || fields.title || reading.hasNoDays) && reading.problem}</StatusLine>
+        <div className={styles.buttons}>
+          <Button type="button" variant="ghost" onClick={() => props.onCancel()}>
+            Cancel
+          </Button>
+          <Button type="submit" variant="primary" disabled={reading.problem !== undefined}>
+            {submitLabel(section)}
+          </Button>
+        </div>
+      </div>
+    </form>
+  )
+}
+
+function Description({ fields, set }: SectionProps) {
+  const id = useId()
+  return (
+    <div className="field">
+      <label htmlFor={id}>Description</label>
+      <textarea
+        id={id}
+        className="input"
+        dir="auto"
+        rows={3}
+        placeholder="Agenda, links, anything useful"
+        maxLength={MAX_EVENT_DESCRIPTION_LEN}
+        value={fields.description}
+        onChange={(event) => set({ description: event.target.value })}
+      />
+    </div>
+  )
+}
+
+const Ringing = ({ fields, set }: SectionProps) => (
+  <div className="field">
+    <div>
+      <Tick checked={fields.ringing} onChange={(ringing) => set({ ringing })}>
+        Alert phones when it starts
+      </Tick>
+    </div>
+    <Note>
+      {fields.ringing
+        ? 'Attendees get a notification on their phone even with the app closed. A desktop is only alerted while Palvorin is running.'
+        : 'Off: attendees are told inside the app, so a closed phone stays quiet until they open it.'}
+    </Note>
+  </div>
+)

@@ -1,0 +1,105 @@
+// What the event form holds, and how it starts.
+import { HOUR_MS } from '../../../../shared/days.ts'
+import type { CommunityEvent, EventRepeatRule, EventScope, EventVisibility } from '../../../../shared/frames/index.ts'
+import { addCalendarDays } from '../../../../shared/time/calendar-days.ts'
+import { toZonedDateTimeValue } from '../../../../shared/time/wall-clock.ts'
+import { deviceTimeZone, isValidTimeZone, sameZone } from '../../../../shared/time/zones.ts'
+import { isEditableSeries } from '../../../domains/calendar/index.ts'
+
+/** With the times of the calendar's slot that was pressed. */
+export interface CreateMode {
+  kind: 'create'
+  startsAt?: number
+  endsAt?: number
+}
+
+export type FormMode = CreateMode | { kind: 'edit'; event: CommunityEvent; scope: EventScope }
+
+/** What the server can do. */
+export interface EventAbilities {
+  repeatEnabled: boolean
+  ringEnabled: boolean
+  allDayEnabled: boolean
+}
+
+interface Times {
+  /** "YYYY-MM-DDTHH:MM" on the clock of the form's zone. */
+  start: string
+  end: string
+}
+
+export interface Fields extends Times {
+  title: string
+  description: string
+  /** Empty for none. */
+  channelId: string
+  visibility: EventVisibility
+  ringing: boolean
+  allDay: boolean
+  firstDay: string
+  lastDay: string
+  invitees: readonly string[]
+  repeats: boolean
+  /** Until a day is pressed, the series meets on the weekday of its start. */
+  days?: number
+  timesAtUntick?: Times
+}
+
+/** The form as it opened. */
+export interface Opening {
+  event?: CommunityEvent
+  /** Only in the edit of a whole series. */
+  rule?: EventRepeatRule
+  zone: string
+  isForeign: boolean
+  startsAt: number
+  endsAt: number
+  fields: Fields
+}
+
+export const dateOf = (dateTime: string): string => dateTime.slice(0, 10)
+
+export function openForm(mode: FormMode, schedulingZone: string | null | undefined, now: number): Opening {
+  const event = mode.kind === 'edit' ? mode.event : undefined
+  const rule =
+    mode.kind === 'edit' && mode.scope === 'series' && isEditableSeries(mode.event) ? event?.repeat : undefined
+  const named = event ? rule?.zone : schedulingZone
+  const zone = named && isValidTimeZone(named) ? named : deviceTimeZone()
+  const hour = new Date(now).setMinutes(0, 0, 0)
+  const { startsAt = hour + HOUR_MS, endsAt = hour + 2 * HOUR_MS } = mode.kind === 'edit' ? mode.event : mode
+  const [start, end] = [toZonedDateTimeValue(startsAt, zone), toZonedDateTimeValue(endsAt, zone)]
+  const fields: Fields = {
+    start,
+    end,
+    title: event?.title ?? '',
+    description: event?.description ?? '',
+    channelId: event?.channelId ?? '',
+    visibility: event?.visibility ?? 'channel',
+    ringing: event?.ringing ?? false,
+    allDay: event?.allDay === true,
+    firstDay: event?.startDay ?? dateOf(start),
+    lastDay: event?.endDay ?? dateOf(end),
+    invitees: event?.attendees.map(({ userId }) => userId) ?? [],
+    repeats: rule !== undefined,
+    days: rule?.daysOfWeek,
+  }
+  return { event, rule, zone, isForeign: !sameZone(zone, deviceTimeZone()), startsAt, endsAt, fields }
+}
+
+const sameTimes = (a: Times, b?: Times) => a.start === b?.start && a.end === b.end
+
+export function tickAllDay(fields: Fields): Fields {
+  if (sameTimes(fields, fields.timesAtUntick)) return { ...fields, allDay: true }
+  const [firstDay, endDay] = [dateOf(fields.start), dateOf(fields.end)]
+  if (endDay <= firstDay) return { ...fields, allDay: true, firstDay, lastDay: firstDay }
+  const lastDay = fields.end.endsWith('T00:00') ? addCalendarDays(endDay, -1) : endDay
+  return { ...fields, allDay: true, firstDay, lastDay }
+}
+
+/** An all-day event's own times are midnights, which nobody means as a meeting. */
+export function untickAllDay(fields: Fields, opened: Fields): Fields {
+  const { firstDay } = fields
+  const atMidnights = opened.allDay && sameTimes(fields, opened) && firstDay !== ''
+  const { start, end } = atMidnights ? { start: `${firstDay}T09:00`, end: `${firstDay}T10:00` } : fields
+  return { ...fields, allDay: false, start, end, timesAtUntick: { start, end } }
+}

@@ -1,0 +1,135 @@
+// What the form's fields amount to: which controls apply, what is wrong, and the draft.
+import { DAY_MS } from '../../../../shared/days.ts'
+import type { EventDraft, EventRepeatRule } from '../../../../shared/frames/index.ts'
+import { MAX_EVENT_DURATION_SEC, MAX_EVENT_SPAN_DAYS } from '../../../../shared/time/limits.ts'
+import {
+  allDaySpanError,
+  occurrenceRangeLabel,
+  weekdayBit,
+  weeklyOccurrences,
+  zonedOccurrenceRangeLabel,
+} from '../../../../shared/time/occurrences.ts'
+import { parseZonedDateTimeValue } from '../../../../shared/time/wall-clock.ts'
+import { dayKeyInZone, zonedDateParts } from '../../../../shared/time/zones.ts'
+import { allDayInstants } from '../../../domains/calendar/index.ts'
+import type { EventAbilities, Fields, Opening } from './fields.ts'
+
+const PREVIEW_COUNT = 3
+const PREVIEW_WINDOW_MS = 120 * DAY_MS
+
+interface Span {
+  startsAt: number
+  endsAt: number
+}
+
+export type Reading = ReturnType<typeof readForm>
+
+/** A field that still shows what it opened with keeps its instant: a clock's minute doesn't always lead back to it. */
+function instantsOf({ start, end }: Fields, { fields: opened, zone, startsAt, endsAt }: Opening): Partial<Span> {
+  return {
+    startsAt: start === opened.start ? startsAt : parseZonedDateTimeValue(start, zone),
+    endsAt: end === opened.end ? endsAt : parseZonedDateTimeValue(end, zone),
+  }
+}
+
+/** A sitting on the night of a clock change differs from its rule, so untouched times keep the rule's. */
+function ruleOf(
+  fields: Fields,
+  { rule, zone, fields: opened }: Opening,
+  span: Span,
+  daysOfWeek: number,
+): EventRepeatRule {
+  const { hour, minute } = zonedDateParts(span.startsAt, zone)
+  const keptStart = fields.start === opened.start ? rule : undefined
+  const keptLength = fields.end === opened.end ? keptStart : undefined
+  return {
+    freq: 'weekly',
+    ...rule,
+    daysOfWeek,
+    startMinute: keptStart?.startMinute ?? hour * 60 + minute,
+    durationSec: keptLength?.durationSec ?? Math.round((span.endsAt - span.startsAt) / 1000),
+    zone,
+  }
+}
+
+function timesProblem(span: Span | undefined, dayCapText: string | undefined): string | undefined {
+  if (!span) return 'Pick a start and end time.'
+  const lengthMs = span.endsAt - span.startsAt
+  if (lengthMs <= 0) return 'It has to end after it starts.'
+  if (dayCapText && lengthMs > MAX_EVENT_DURATION_SEC * 1000) return dayCapText
+  return lengthMs > MAX_EVENT_SPAN_DAYS * DAY_MS
+    ? `An event cannot run longer than ${MAX_EVENT_SPAN_DAYS} days.`
+    : undefined
+}
+
+function problemOf(fields: Fields, span: Span | undefined, isSitting: boolean, allDayEnabled: boolean) {
+  const { title, allDay, repeats, days } = fields
+  if (!title.trim()) return 'Give it a title.'
+  if (allDay) return allDaySpanError(fields.firstDay, fields.lastDay)
+  const dayCapped = !allDayEnabled || repeats || isSitting
+  const dayCapText =
+    repeats && allDayEnabled
+      ? 'A repeating event cannot run longer than a day.'
+      : 'An event cannot run longer than a day.'
+  const daysProblem = repeats && days === 0 ? 'Pick at least one day to repeat on.' : undefined
+  return timesProblem(span, dayCapped ? dayCapText : undefined) ?? daysProblem
+}
+
+export function readForm(fields: Fields, opening: Opening, { allDayEnabled, repeatEnabled }: EventAbilities) {
+  const { startsAt, endsAt } = instantsOf(fields, opening)
+  const span = startsAt === undefined || endsAt === undefined ? undefined : { startsAt, endsAt }
+  const isSitting = opening.event?.seriesId !== undefined
+  const repeats = fields.repeats && !fields.allDay
+  const days = fields.days ?? (startsAt === undefined ? 0 : weekdayBit(zonedDateParts(startsAt, opening.zone).weekday))
+  const offersVisibility = !isSitting && !fields.repeats
+  return {
+    span,
+    days,
+    offersVisibility,
+    inviteOnly: offersVisibility && fields.visibility === 'invitees',
+    marker: fields.allDay || (span !== undefined && span.endsAt - span.startsAt > MAX_EVENT_DURATION_SEC * 1000),
+    canAllDay: allDayEnabled && !isSitting && !repeats,
+    hasNoDays: repeats && fields.days === 0,
+    rule: repeats && repeatEnabled && span && days ? ruleOf(fields, opening, span, days) : undefined,
+    problem: problemOf(fields, span, isSitting, allDayEnabled),
+  }
+}
+
+function daysOf({ firstDay, lastDay }: Fields, { fields: opened, startsAt, endsAt }: Opening) {
+  const untouched = opened.allDay && firstDay === opened.firstDay && lastDay === opened.lastDay
+  return {
+    ...(untouched ? { startsAt, endsAt } : allDayInstants(firstDay, lastDay)),
+    startDay: firstDay,
+    endDay: lastDay,
+  }
+}
+
+/** Undefined while something is wrong. */
+export function draftOf(fields: Fields, opening: Opening, abilities: EventAbilities): EventDraft | undefined {
+  const { problem, span, offersVisibility, inviteOnly, marker, rule } = readForm(fields, opening, abilities)
+  const times = !problem && (fields.allDay ? daysOf(fields, opening) : span)
+  if (!times) return undefined
+  return {
+    title: fields.title.trim(),
+    description: fields.description,
+    ...times,
+    channelId: fields.channelId || null,
+    visibility: (offersVisibility ? fields : opening.fields).visibility,
+    ringing: fields.ringing && !marker,
+    ...(abilities.allDayEnabled && { allDay: fields.allDay }),
+    ...(inviteOnly && { inviteeIds: fields.invitees, inviteeBaseline: opening.fields.invitees }),
+    ...(rule && { repeat: rule }),
+  }
+}
+
+/** The first sittings, in words. */
+export function previewOf({ rule, span }: Reading, { zone, isForeign }: Opening): string[] {
+  if (!rule || !span) return []
+  const { daysOfWeek: daysMask, startMinute, intervalWeeks = 1, durationSec } = rule
+  const weekly = { daysMask, startMinute, intervalWeeks, zone, firstDayKey: dayKeyInZone(span.startsAt, zone) }
+  const until = span.startsAt + PREVIEW_WINDOW_MS * intervalWeeks
+  const label = isForeign ? zonedOccurrenceRangeLabel : occurrenceRangeLabel
+  return weeklyOccurrences(weekly, span.startsAt, until, PREVIEW_COUNT).map((start) =>
+    label(start, start + durationSec * 1000, zone),
+  )
+}
