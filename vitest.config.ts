@@ -6,7 +6,15 @@ import { launchOptions } from './scripts/chromium.mjs'
 
 await ensureAssets()
 
-const provider = playwright({ launchOptions: launchOptions() })
+/** Lets a page call itself on a machine that has no network and no devices. */
+const CALL_SWITCHES = [
+  '--allow-loopback-in-peer-connection',
+  '--autoplay-policy=no-user-gesture-required',
+  '--use-fake-device-for-media-stream',
+  '--use-fake-ui-for-media-stream',
+]
+
+const provider = playwright({ launchOptions: { ...launchOptions(), args: CALL_SWITCHES } })
 
 export default defineConfig({
   define: buildDefines(),
@@ -14,6 +22,8 @@ export default defineConfig({
     // Limits for a test that hangs, wide enough for a busy machine.
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    // Tests name dates in American English, whatever the machine's language.
+    env: { LC_ALL: 'en_US.UTF-8' },
     expect: { poll: { timeout: 15_000 } },
     projects: [
       {
@@ -24,7 +34,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'page',
-          include: ['src/**/*.test.{ts,tsx}'],
+          include: ['{src,popout}/**/*.test.{ts,tsx}'],
           exclude: ['**/*.browser.test.tsx'],
           environment: 'happy-dom',
           // Loads happy-dom once for each worker; every file still gets modules and globals of its own.

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { test } from 'vitest'
 import type { Service } from '../../service/index.ts'
-import { wrapForDevice } from '../../shared/device-wrap.ts'
+import { wrapForDevice } from '../../shared/media/device-wrap.ts'
 import { SK } from '../../src/ground/prefs/keys.ts'
 import { findLeaks, hasStateFile, readSealed, type Secrets, storedToken } from '../support/disk.ts'
 import {

@@ -47,7 +47,9 @@ test('every entry of the index is found by its name and leads to its one row', a
   const { page } = await atHome('Ada', { stored: { [SK.chatAppearance]: { layout: 'sides' } } })
   const dialog = await openSettings(page)
   const lastFlashed = await watchFlashes(page)
-  for (const { id, label } of SETTINGS_INDEX) {
+  // This computer hasn't set up secret chats.
+  const offered = SETTINGS_INDEX.filter(({ gate }) => gate !== 'secretCertified' && gate !== 'secretV2Certified')
+  for (const { id, label } of offered) {
     await settingsSearch(page).fill(label)
     await dialog.getByRole('list', { name: 'Matching settings' }).getByText(label, { exact: true }).first().click()
     await expect.poll(lastFlashed).toBe(id)

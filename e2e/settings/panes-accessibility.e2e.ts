@@ -7,6 +7,7 @@ const ROW_OF_PANE = {
   Privacy: 'privacy.lastSeen',
   'Devices & sign-in': 'devices.link',
   Notifications: 'sounds.cues',
+  Calls: 'voice.noiseSuppression',
   Keybinds: 'keybind.reset',
   Diagnostics: 'diag.reports',
   General: 'general.whatsNewView',

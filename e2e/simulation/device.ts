@@ -131,7 +131,8 @@ export class Device {
   #onItsWay(text: string): () => void {
     const { changes, stored, clock } = this.#around
     const frame: ServerFrame = JSON.parse(text)
-    if ('message' in frame && !stored.has(frame.message.id)) stored.set(frame.message.id, frame.message.body)
+    const message = 'message' in frame ? frame.message : undefined
+    if (typeof message === 'object' && !stored.has(message.id)) stored.set(message.id, message.body)
     if (!isChange(frame)) return () => this.#handled(frame)
     const editedAt = 'editedAt' in frame && frame.editedAt
     const change = editedAt ? `${frame.messageId} ${editedAt}` : `${text} ${clock.now()}`

@@ -6,6 +6,7 @@ import type { Desk } from '../../runtime/desk.ts'
 import { PATIENCE_MS } from './expect.ts'
 import { atEnd, tempFolder } from './lifetime.ts'
 import { failureLogOf, type Program, type ProgramOptions, runProgram, startProgram } from './program.ts'
+import { unmirroredConnection } from './unmirrored.ts'
 
 const POLL_MS = 10
 
@@ -43,7 +44,7 @@ export class Client {
   }
 
   /** Waits for the main window's page to load. A crash ends the old `page` for good, so call this after one. */
-  async attach(): Promise<Page> {
+  async attach({ watchNetwork = true } = {}): Promise<Page> {
     await this.#detach()
     const { url, address } = await this.#until('loaded page', async () => {
       const { userData, windows } = await this.desk.record()
@@ -52,7 +53,10 @@ export class Client {
       if (windows[0]?.page !== 'loaded' || !existsSync(file)) return undefined
       return { url: windows[0].url, address: readFileSync(file, 'utf8').trim() }
     })
-    this.#browser = await chromium.connectOverCDP(address, { noDefaults: true })
+    const options = { noDefaults: true, isLocal: true }
+    this.#browser = await (watchNetwork
+      ? chromium.connectOverCDP(address, options)
+      : chromium.connectOverCDP(await unmirroredConnection(address), options))
     this.#page = await this.otherPage(new URL(url).pathname)
     return this.#page
   }

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright'
 import { expect } from './expect.ts'
 import { railIcon } from './rail.ts'
+import { settingsTab } from './settings.ts'
 
 export const channelList = (page: Page) => page.getByRole('navigation', { name: 'Channels' })
 
@@ -55,4 +56,9 @@ export async function openCommunitySettings(page: Page) {
   await page.getByRole('button', { name: 'Community options' }).click()
   await page.getByRole('menuitem', { name: 'Community settings' }).click()
   await expect(page.getByRole('textbox', { name: 'Community name' })).toBeVisible()
+}
+
+export async function openCommunityPane(page: Page, name: string) {
+  await openCommunitySettings(page)
+  await settingsTab(page, name).click()
 }

@@ -33,7 +33,10 @@ function spellings(secret: string | Buffer): Buffer[] {
 export type Secrets = Record<string, string | Buffer>
 
 /** "<name> in <file>" for each secret that can be read anywhere in the client's home, or in what it printed. */
-export function findLeaks({ home, program }: Client, secrets: Secrets): string[] {
+export function findLeaks(
+  { home, program }: { home: string; program: { output(): string } },
+  secrets: Secrets,
+): string[] {
   const files = readdirSync(home, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile())
     .map(({ parentPath, name }) => join(parentPath, name))

@@ -9,6 +9,7 @@ import { BUILD_SETTINGS } from '../../shared/build-settings.ts'
 import { atEnd, tempFolder } from './lifetime.ts'
 
 const FOLDER = resolve(ROOT, process.env.PALVORIN_LOOK ?? 'look')
+const TEST_DEVICES = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream']
 const THEMES = ['dark', 'light'] as const
 /** The window's usual size, and its smallest. */
 const USUAL = { width: 1180, height: 800 }
@@ -54,6 +55,12 @@ export async function photograph(page: Page, name: string) {
   }
 }
 
+/** One picture, for a window of one size and one theme. */
+export async function photographWindow(page: Page, name: string) {
+  await page.evaluate(() => document.fonts.ready.then(() => {}))
+  await page.screenshot({ path: join(FOLDER, `${name}.png`), animations: 'disabled' })
+}
+
 type OpenSection = (section?: string) => Promise<Page>
 
 /** Builds the UI kit's gallery, or another in `e2e/look`, and returns the function that opens a section of it. */
@@ -73,7 +80,7 @@ export async function openKit(gallery = 'kit'): Promise<OpenSection> {
   symlinkSync(join(PUBLIC_ASSETS, PICTURES), join(outDir, PICTURES), 'junction')
   const server = await preview({ ...config, preview: { host: '127.0.0.1', port: 0 } })
   atEnd(() => server.close())
-  const browser = await chromium.launch(launchOptions())
+  const browser = await chromium.launch({ ...launchOptions(), args: TEST_DEVICES })
   atEnd(() => browser.close())
 
   return async (section = '') => {

@@ -113,6 +113,7 @@ function resettableDesk(play: PlayMove): Pick<Program, 'desk' | 'playedMoves' | 
     return {
       ...whole,
       everNotified: whole.everNotified.slice(earlier?.everNotified.length),
+      injected: whole.injected.slice(earlier?.injected.length),
       opened: whole.opened.slice(earlier?.opened.length),
       permissionRequests: whole.permissionRequests.slice(earlier?.permissionRequests.length),
     }

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright'
 import type { Service, TestAccount } from '../../service/index.ts'
 import { type Client, type ClientOptions, startClient } from './client.ts'
-import { answer } from './controls.ts'
+import { answer, button } from './controls.ts'
 import { expect } from './expect.ts'
 import { startService } from './service.ts'
 
@@ -56,10 +56,18 @@ export async function signUp(page: Page, service: Service, displayName: string):
   return { id: created.id, handle: created.username, displayName, email, password }
 }
 
-export async function signOut(page: Page) {
+/** `secretChats` answers the second question, which comes only on a computer that holds secret-chat keys. */
+export async function signOut(page: Page, secretChats: 'Keep them' | 'Remove them' = 'Keep them') {
   await accountButton(page).click()
   await page.getByRole('menuitem', { name: 'Sign out' }).click()
   await answer(page, 'Sign out')
+  const choice = button(page, secretChats)
+  await expect(signInForm(page).or(choice)).toBeVisible()
+  // It ignores a press in its first moment.
+  await expect(async () => {
+    if (await choice.isVisible()) await choice.click({ timeout: 1000 })
+    await expect(choice).toBeHidden({ timeout: 500 })
+  }).toPass()
   await expect(signInForm(page)).toBeVisible()
 }
 

@@ -19,7 +19,7 @@ const editable = (page: Page, name: string | RegExp) =>
   page.getByRole('textbox', { name }).or(page.getByRole('combobox', { name }))
 
 /** For focus, keys and clicks. Its text is written with `fillComposer` and read with `expectDraft`. */
-export const composer = (page: Page) => editable(page, /^Message /)
+export const composer = (page: Page) => editable(page, /^(Message |Secret message$)/)
 
 /** The box around the composer, which draws its focus ring. */
 export const composerFrame = (page: Page) => page.locator('.composer').filter({ has: composer(page) })

@@ -1,0 +1,174 @@
+// A tile proves nothing: these steps look at what the page's connections really receive, and at its open captures.
+import type { Page } from 'playwright'
+import type { Service, TestAccount } from '../../service/index.ts'
+import { SK } from '../../src/ground/prefs/keys.ts'
+import type { Client } from './client.ts'
+import { button, choose } from './controls.ts'
+import { expect } from './expect.ts'
+import { PROGRAMS } from './native.ts'
+import { newFriendOf, sharedService } from './service.ts'
+import { borrowSignedIn } from './shared-client.ts'
+
+declare const watched: { connections: RTCPeerConnection[]; tracks: MediaStreamTrack[] }
+
+const LEAVE_KEY = 'F9'
+
+function watchMedia() {
+  const seen: typeof watched = { connections: [], tracks: [] }
+  Object.assign(window, { watched: seen })
+  window.RTCPeerConnection = class extends RTCPeerConnection {
+    constructor(configuration?: RTCConfiguration) {
+      super(configuration)
+      seen.connections.push(this)
+    }
+  }
+  const { mediaDevices } = navigator
+  const open = mediaDevices.getUserMedia.bind(mediaDevices)
+  mediaDevices.getUserMedia = async (constraints) => {
+    const stream = await open(constraints)
+    seen.tracks.push(...stream.getTracks())
+    return stream
+  }
+}
+
+/** A client whose connections and captures are watched, and which has a key for hanging up. */
+export const borrowCaller = (service: Service, account: TestAccount, stored?: Record<string, unknown>) =>
+  borrowSignedIn(service, account, {
+    initScript: watchMedia,
+    stored: {
+      [SK.keybinds]: { bindings: { leaveCall: { accelerator: LEAVE_KEY, vk: 120, label: LEAVE_KEY } } },
+      ...stored,
+    },
+  })
+
+/** Ada at `a`, with what is `stored`, and her friend Bea at `b`. */
+export async function twoCallers(stored?: Record<string, unknown>) {
+  const service = await sharedService()
+  const ada = service.createAccount('Ada')
+  const bea = newFriendOf(service, ada, 'Bea')
+  return { service, ada, bea, a: await borrowCaller(service, ada, stored), b: await borrowCaller(service, bea) }
+}
+
+export const hangUp = (client: Client) => client.desk.pressShortcut(LEAVE_KEY)
+
+export const callScreen = (page: Page) => page.getByRole('region', { name: 'Call', exact: true })
+
+export const callTile = (page: Page, name: string) => callScreen(page).getByRole('group', { name, exact: true })
+
+export const screenTile = (page: Page, name: string) => callTile(page, `${name}’s screen`)
+
+export const miniView = (page: Page) => page.getByRole('complementary', { name: 'Mini call view' })
+
+export const pressInCall = (page: Page, name: string | RegExp) =>
+  callScreen(page).getByRole('button', { name, exact: true }).click()
+
+export const pressInRing = (page: Page, choice: 'Answer' | 'Answer with video' | 'Decline' = 'Answer') =>
+  page
+    .getByRole('dialog', { name: /^Call from/ })
+    .getByRole('button', { name: choice, exact: true })
+    .click()
+
+export async function callBea(a: Client, b: Client) {
+  await button(a.page, 'Call Bea').click()
+  await pressInRing(b.page)
+  await expect(callTile(b.page, 'Ada')).toBeVisible()
+}
+
+export async function inviteToCall(page: Page, name: string) {
+  await pressInCall(page, 'Invite')
+  await page.getByRole('menuitem', { name }).click()
+}
+
+export async function pickWindow(page: Page, { title } = PROGRAMS.notes) {
+  await page.getByRole('tab', { name: /^Windows/ }).click()
+  await page.getByRole('tabpanel').getByTitle(title).click()
+}
+
+/** Shared sound is a hundred messages a second on a watched page, which slows every step of a test. */
+export async function shareWindow(page: Page, what: 'picture only' | 'with sound' = 'picture only') {
+  await pressInCall(page, 'Share screen')
+  await pickWindow(page)
+  if (what === 'picture only') await page.getByTitle(/This window’s sound$/).click()
+  await button(page, 'Share').click()
+}
+
+export async function switchSharedWindow(page: Page, program: typeof PROGRAMS.notes) {
+  await pressInCall(page, 'More options')
+  await choose(page, 'Change source')
+  await pickWindow(page, program)
+  await button(page, 'Switch').click()
+}
+
+/** Leaves the presenter in the shared program, since input reaches it only while it is in front. */
+export async function takeControl(controller: Client, presenter: Client) {
+  await pressInCall(controller.page, 'Request control')
+  await button(presenter.page, 'Allow control').click()
+  await expect(controller.page.getByRole('application', { name: 'Remote screen' })).toBeVisible()
+  await presenter.desk.blurWindow()
+}
+
+/** As the buttons of the system's call notification do. */
+export async function answerRing(service: Service, client: Client, from: TestAccount, action = 'accept') {
+  const lastRoom = () => service.faults.received({ who: from.id, type: 'call-invite' }).at(-1)?.roomId
+  await expect.poll(lastRoom).toBeDefined()
+  expect(await client.startCopy(`palvorin://call/${action}?room=${lastRoom()}&from=${from.id}`).exited).toBe(0)
+}
+
+/** Forgets the ended ones, so that watching holds no memory. */
+export const openCaptures = (page: Page) =>
+  page.evaluate(() => {
+    watched.tracks = watched.tracks.filter(({ readyState }) => readyState === 'live')
+    return watched.tracks.map(({ kind }) => kind)
+  })
+
+/** As when the device is unplugged. */
+export const endCapture = (page: Page, kind: 'audio' | 'video') =>
+  page.evaluate((kind) => {
+    for (const track of watched.tracks.filter((track) => track.kind === kind && track.readyState === 'live')) {
+      track.stop()
+      track.dispatchEvent(new Event('ended'))
+    }
+  }, kind)
+
+/** For each connection that is up: the sound's energy, which counts only while it is played, and the decoded frames. */
+const received = (page: Page) =>
+  page.evaluate(() =>
+    Promise.all(
+      watched.connections
+        .filter(({ connectionState }) => connectionState === 'connected')
+        .map(async (connection) => {
+          const sums = { audio: 0, video: 0, seconds: 0 }
+          for (const stats of (await connection.getStats()).values()) {
+            if (stats.type !== 'inbound-rtp') continue
+            sums.audio += stats.totalAudioEnergy ?? 0
+            sums.video += stats.framesDecoded ?? 0
+            sums.seconds = Math.max(sums.seconds, stats.totalSamplesDuration ?? 0)
+          }
+          return sums
+        }),
+    ),
+  )
+
+/** Waits until that kind of media keeps arriving from exactly so many others. */
+export async function expectMediaFrom(page: Page, others: number, kind: 'audio' | 'video') {
+  const amounts = async () => (await received(page)).map((sums) => sums[kind]).filter((amount) => amount > 0)
+  await expect.poll(amounts).toHaveLength(others)
+  const before = await amounts()
+  const rising = async () => (await amounts()).filter((amount, at) => amount > (before[at] ?? 0))
+  await expect.poll(rising).toHaveLength(others)
+}
+
+/** Longer than the pause between the test microphone's beeps. */
+const SILENCE_SECONDS = 2
+const SILENT_ENERGY = 1e-6
+
+/** Waits until the only other person's sound has been played for a while, and was silent. */
+export async function expectSilence(page: Page) {
+  let since: { audio: number; seconds: number } | undefined
+  const silentSeconds = async () => {
+    const [now] = await received(page)
+    if (!now || !since || now.audio - since.audio > SILENT_ENERGY) since = now
+    return now && since ? now.seconds - since.seconds : 0
+  }
+  await expect.poll(silentSeconds).toBeGreaterThan(SILENCE_SECONDS)
+}
