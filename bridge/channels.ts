@@ -58,6 +58,7 @@ const TABLE = {
     setConfig: request<(keys: R.KeybindRequest) => R.KeybindAnswer>('keybinds:set-config', 1),
     action: push<[action: string]>('keybind:action'),
     hold: push<[hold: R.KeyHold]>('keybind:hold'),
+    hookLost: push<[]>('keybind:hook-lost'),
   },
   update: {
     restart: request<() => R.RestartResult>('update:restart', 0),

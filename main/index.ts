@@ -14,7 +14,7 @@ import { handleProtocolArgs, onSecondInstance } from './notifications/index.ts'
 import { closePopout } from './popout.ts'
 import { clearCopiedCodeOnQuit } from './secret/index.ts'
 import { hasUnwrittenSecrets, secretsSettled } from './session/index.ts'
-import { preventDictionaryDownloads, registerPageScheme, servePages } from './shell/pages.ts'
+import { preventDictionaryDownloads, registerPageScheme, servePages, warmUpPageServer } from './shell/pages.ts'
 import { userDataDirOf } from './shell/profile.ts'
 import { releaseScreenAwake } from './shell/screen-awake.ts'
 import { endsWithin, runSteps, type Step } from './shell/steps.ts'
@@ -71,6 +71,7 @@ async function whenReady() {
   registerAllHandlers()
   if (await installStagedAtLaunch()) return
   createWindow()
+  warmUpPageServer()
   createTray()
   setupAutoUpdate()
   handleProtocolArgs(process.argv)

@@ -16,7 +16,7 @@ const RETRY_WAITS_MS = [10, 20, 40, 80, 160, 320]
 
 const temporaryOf = (path: string) => `${path}.tmp`
 
-const codeOf = (error: unknown) => (isRecord(error) ? String(error.code) : '')
+export const codeOf = (error: unknown) => (isRecord(error) ? String(error.code) : '')
 
 export async function retryWhileHeld<Result>(attempt: () => Promise<Result>): Promise<Result> {
   for (const waitMs of RETRY_WAITS_MS) {

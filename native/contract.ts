@@ -35,8 +35,8 @@ export interface InputCap {
   keyEvent(vk: number, down: boolean, ext: boolean): number
   keyUnicodeChar(codePoint: number): void
 
-  /** Settles with whether the hook runs. */
-  startKeyHook(listener: KeyListener): Promise<boolean>
+  /** Settles with whether the hook runs. `onLost`: it ran, crashed, and could not be brought back. */
+  startKeyHook(listener: KeyListener, onLost?: () => void): Promise<boolean>
   setWatchedKeys(vks: readonly number[]): void
   stopKeyHook(): void
 }

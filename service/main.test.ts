@@ -27,7 +27,7 @@ beforeAll(async () => {
     input: join(import.meta.dirname, 'main.ts'),
     platform: 'node',
     transform: { define: { __BUILD_SETTINGS__: JSON.stringify(BUILD_SETTINGS) } },
-    output: { file: bundle },
+    output: { file: bundle, codeSplitting: false },
   })
 })
 afterAll(() => rmSync(bundleDir, { recursive: true }))

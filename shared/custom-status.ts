@@ -16,10 +16,10 @@ interface RawStatus {
   expiresAt?: number | null
 }
 
-export const cleanStatusText = (raw = ''): string => cutText(raw.replace(INVISIBLE, '').trim(), MAX_CUSTOM_STATUS_LEN)
+const cleanStatusText = (raw = ''): string => cutText(raw.replace(INVISIBLE, '').trim(), MAX_CUSTOM_STATUS_LEN)
 
 /** Null is "never". An end that has passed stays in the past, so that it can't be taken for none. */
-export const cleanExpiry = (raw: number | null | undefined, now: number): number | null =>
+const cleanExpiry = (raw: number | null | undefined, now: number): number | null =>
   typeof raw === 'number' && Number.isFinite(raw) ? Math.min(Math.floor(raw), now + MAX_CUSTOM_STATUS_EXPIRY_MS) : null
 
 /** Null, which clears the status, when there is nothing to show or its time is already over. */

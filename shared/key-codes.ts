@@ -88,8 +88,6 @@ const SPECIAL_KEY_ONLY_VKS = [17, 18, 44]
 /** The input method's processing key and the packet key name no physical key. */
 const PLACELESS_VKS = [229, 231]
 
-export const MODIFIER_CODES: ReadonlySet<string> = new Set(codesOf(MODIFIER_KEYS))
-
 /** The keys that remote control may press. */
 export const INJECTABLE_VKS: ReadonlySet<number> = new Set([...CODE_TO_VK.values(), ...SPECIAL_KEY_ONLY_VKS])
 

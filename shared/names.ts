@@ -2,7 +2,7 @@
 let graphemes: Intl.Segmenter | undefined
 
 /** The first character as a reader sees it: a letter with its accents, a whole flag, a whole family of emoji. */
-export function firstCluster(text: string): string {
+function firstCluster(text: string): string {
   graphemes ??= new Intl.Segmenter(undefined, { granularity: 'grapheme' })
   return graphemes.segment(text).containing(0)?.segment ?? ''
 }

@@ -97,7 +97,7 @@ function flagsOf(place: number, community: number) {
 
 export type ChannelPermFlags = Readonly<ReturnType<typeof flagsOf>>
 
-export const NONE: ChannelPermFlags = flagsOf(0, 0)
+const NONE: ChannelPermFlags = flagsOf(0, 0)
 
 /** An override can make someone a moderator of one channel, but can neither give nor take a management right. */
 export const channelPermsFrom = (perms: CommunityPerms | undefined, channelId?: string | null): ChannelPermFlags =>

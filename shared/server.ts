@@ -3,7 +3,7 @@ import { BUILD_SETTINGS } from './build-settings.ts'
 export const PRODUCTION_SERVER_URL = BUILD_SETTINGS.productionServerUrl
 /** A second address of the same service, for networks that can't reach the first. */
 export const RELAY_SERVER_URL = BUILD_SETTINGS.relayServerUrl
-export const OFFICIAL_SERVER_URLS = [PRODUCTION_SERVER_URL, RELAY_SERVER_URL] as const
+const OFFICIAL_SERVER_URLS = [PRODUCTION_SERVER_URL, RELAY_SERVER_URL] as const
 export const SIGNALING_URL = PRODUCTION_SERVER_URL
 
 export const STUN_SERVERS = BUILD_SETTINGS.stunUrls.map((urls) => ({ urls }))

@@ -1,17 +1,15 @@
 import type { Page } from 'playwright'
 import { test } from 'vitest'
-import { todayKey } from '../../shared/days.ts'
-import { addCalendarDays } from '../../shared/time/calendar-days.ts'
-import { workWeekOf } from '../../shared/time/places/policy.ts'
 import {
   answer,
-  borrowSignedIn,
   button,
   calendarDay,
   calendarPanel,
   choose,
+  companyDay,
   expect,
   goToAnotherProgram,
+  liveInMarch,
   openCalendar,
   question,
   sharedService,
@@ -22,6 +20,7 @@ const isShown = (page: Page, view: string) => expect(page.getByRole('radio', { n
 
 async function company() {
   const service = await sharedService()
+  const { borrow } = liveInMarch(service)
   const [ada, bea] = [service.createAccount('Ada'), service.createAccount('Bea')]
   const { id } = service.createCommunity(ada.id, { name: 'Yard', kind: 'company', memberIds: [bea.id] })
   service.addLeaveType(id, 'Holiday')
@@ -29,9 +28,8 @@ async function company() {
     service.setContract(id, member.id, { hours: '9-17' })
     service.setEntitlement(id, member.id, 6000)
   }
-  const client = await borrowSignedIn(service, ada)
-  const askLeave = (weeksAhead: number) =>
-    service.askLeave(id, bea.id, { fromDay: workWeekOf(addCalendarDays(todayKey(), 7 * weeksAhead))[0] ?? '' })
+  const client = await borrow(ada)
+  const askLeave = (weeksAhead: number) => service.askLeave(id, bea.id, { fromDay: companyDay(7 * weeksAhead) })
   return { service, client, page: client.page, id, ada, askLeave }
 }
 
@@ -44,16 +42,16 @@ async function inCalendar() {
 test('keys, Back and Escape each undo one step, and a form is not lost without a question', async () => {
   const { page } = await inCalendar()
   await button(page, 'Today').press('m')
-  await calendarDay(page, todayKey()).locator('[aria-current]').press('Enter')
+  await calendarDay(page, companyDay(0)).locator('[aria-current]').press('Enter')
   await isShown(page, 'Day')
   await button(page, 'Back to the month view').click()
   await isShown(page, 'Month')
 
-  await calendarDay(page, todayKey())
+  await calendarDay(page, companyDay(0))
     .getByRole('button', { name: /^Add on/ })
     .press('Enter')
   await choose(page, 'Event')
-  await expect(page.getByLabel('Starts', { exact: true })).toHaveValue(`${todayKey()}T09:00`)
+  await expect(page.getByLabel('Starts', { exact: true })).toHaveValue(`${companyDay(0)}T09:00`)
   await page.getByRole('textbox', { name: 'Title' }).pressSequentially('wyd')
   await isShown(page, 'Month')
 

@@ -5,13 +5,14 @@ import { mirelWithFriends, openIlvo } from '../support/scenes.ts'
 
 const ROW_TOOLS = ['Reply to this message', 'Add reaction', 'Pin message', 'More actions']
 const HOME_STOPS = [
-  ...['Formatting', 'Emoji'],
+  ...['Record a video note', 'Formatting', 'Emoji', 'Record a voice note'],
   ...['Back to Friends', 'Minimize', 'Maximize', 'Close'],
   ...['Sidebar', 'Direct Messages', 'Add a community'],
-  ...['Friends', 'Start a new group', 'Ilvo', "View Ilvo's profile", 'Saskia', "View Saskia's profile"],
+  ...['Friends', 'Calendar', 'Start a new group', 'Ilvo', "View Ilvo's profile", 'Saskia', "View Saskia's profile"],
   ...['Mirel', 'Search all messages', 'Settings', 'Resize sidebar'],
-  ...["View Ilvo's profile", 'Search this conversation', 'Mute notifications for Ilvo', 'Pinned messages'],
-  ...['Start a group with Ilvo', 'Close conversation', 'the last row', 'Ilvo', 'You', ...ROW_TOOLS, 'Message Ilvo'],
+  ...["View Ilvo's profile", 'Search this conversation', 'Mute notifications for Ilvo', 'Media gallery'],
+  ...['Pinned messages', 'Call Ilvo', 'Video call Ilvo', 'Start a secret chat', 'Start a group with Ilvo'],
+  ...['Close conversation', 'the last row', 'Ilvo', 'You', ...ROW_TOOLS, 'Attach a file', 'Message Ilvo'],
 ]
 
 /** Runs in the page: the focused control's name, and whether a ring shows on it or on the box around the composer. */

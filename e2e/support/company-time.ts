@@ -1,6 +1,6 @@
 // A company whose service and clients live in the first week of next March, so that no test meets the turn of a year.
 import type { Page } from 'playwright'
-import type { TestAccount } from '../../service/index.ts'
+import type { Service, TestAccount } from '../../service/index.ts'
 import {
   calendarDayFromDayNumber,
   calendarDayLabel,
@@ -11,6 +11,7 @@ import { openCalendar } from './calendar.ts'
 import { button } from './controls.ts'
 import { sharedService } from './service.ts'
 import { borrowSignedIn } from './shared-client.ts'
+import { accountButton, startSignedIn } from './sign-in.ts'
 
 const MONDAY = weekStartDayNumber(dayNumber(new Date().getFullYear() + 1, 3, 8))
 
@@ -23,12 +24,27 @@ const shiftedDate = (shiftMs: number) => `globalThis.Date = class extends Date {
   static now() { return super.now() + ${shiftMs} }
 }`
 
+/** Sets the service's clock, by default to 08:00 on day 0. Returns how to sign in with a page that has the same time. */
+export function liveInMarch(service: Service, moment = `${companyDay(0)}T08:00`) {
+  const now = new Date(moment).getTime()
+  const initScript = shiftedDate(now - Date.now())
+  service.setClock(now)
+  return {
+    borrow: (account: TestAccount) => borrowSignedIn(service, account, { initScript }),
+    async startInZone(account: TestAccount, zone: string) {
+      const { page } = await startSignedIn(service, account, { env: { TZ: zone } })
+      await page.addInitScript(initScript)
+      await page.reload()
+      await accountButton(page).waitFor()
+      return page
+    },
+  }
+}
+
 /** Mia is a plain member, and Abe decides her requests. */
 export async function companyInMarch(names = { member: 'Mia', approver: 'Abe' }) {
   const service = await sharedService()
-  const now = new Date(`${companyDay(0)}T08:00`).getTime()
-  const initScript = shiftedDate(now - Date.now())
-  service.setClock(now)
+  const { borrow } = liveInMarch(service)
   const owner = service.createAccount('Olga')
   const [mia, abe] = [service.createAccount(names.member), service.createAccount(names.approver)]
   const company = service.createCompany(owner.id, {
@@ -38,7 +54,7 @@ export async function companyInMarch(names = { member: 'Mia', approver: 'Abe' })
   })
 
   async function calendarOf(account: TestAccount) {
-    const { page } = await borrowSignedIn(service, account, { initScript })
+    const { page } = await borrow(account)
     await openCalendar(page, 'Tidewater Yard')
     return page
   }

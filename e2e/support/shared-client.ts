@@ -68,7 +68,7 @@ async function reloadWith({ page }: Client, { stored = {}, initScript }: PageSet
 }
 
 /** One of the file's clients, at the sign-in screen. A second call in the same test gives a second client. */
-export async function borrowClient(service: Service, setup: PageSetup = {}): Promise<Client> {
+async function borrowClient(service: Service, setup: PageSetup = {}): Promise<Client> {
   const client = await borrow(service)
   await reloadWith(client, setup)
   await signInForm(client.page).waitFor()

@@ -5,30 +5,32 @@ import { previousLeaveYear } from '../../shared/time/leave/window.ts'
 import { TIME_REFUSALS } from '../../shared/time/refusals.ts'
 import {
   answerSaveDialog,
-  borrowSignedIn,
   button,
+  companyDay,
   expect,
-  mondayInJune,
+  leaveChip,
+  liveInMarch,
+  openCalendar,
   openContracts,
   openLeavePane,
   PATIENCE_MS,
   sharedService,
   tempFolder,
-  thisLeaveYear,
 } from '../support/index.ts'
 
-const year = thisLeaveYear()
+const year = companyDay(0).slice(0, 4)
 const NO_ANSWER_MS = 10_000
 
 /** Ada owns the company. Bea has 200 hours, and 20 more from last year. */
 async function company() {
   const service = await sharedService()
+  const { borrow } = liveInMarch(service)
   const [ada, bea] = [service.createAccount('Ada'), service.createAccount('Bea')]
   const { communityId: id } = service.createCompany(ada.id, { name: 'Müller Yard', memberIds: [bea.id] })
   service.setEntitlement(id, bea.id, 1200, { leaveYear: previousLeaveYear(year) })
-  const client = await borrowSignedIn(service, ada)
+  const client = await borrow(ada)
   await openLeavePane(client.page, 'Müller Yard')
-  return { service, id, bea, client, page: client.page, balance: () => service.leaveBalance(id, bea.id) }
+  return { service, id, bea, borrow, client, page: client.page, balance: () => service.leaveBalance(id, bea.id) }
 }
 
 test('a payout pressed again after a lost answer is recorded once', async () => {
@@ -49,7 +51,7 @@ test('a payout pressed again after a lost answer is recorded once', async () => 
 
 test('a contract over approved leave is stored only with the prices that were shown', async () => {
   const { service, id, bea, page, balance } = await company()
-  service.grantLeave(id, bea.id, { fromDay: mondayInJune() })
+  service.grantLeave(id, bea.id, { fromDay: companyDay(-14) })
   const dialog = await openContracts(page, 'Bea')
   await button(page, /^Replace the schedule/).click()
   await dialog.getByLabel('Contracted hours a week').fill('36')
@@ -57,7 +59,7 @@ test('a contract over approved leave is stored only with the prices that were sh
   await button(page, 'Save schedule').click()
   await expect(dialog).toContainText(`This changes an approved leave request: +4h for ${year}.`)
 
-  service.grantLeave(id, bea.id, { fromDay: mondayInJune(1) })
+  service.grantLeave(id, bea.id, { fromDay: companyDay(-7) })
   await button(page, 'Save and re-price leave').click()
   await expect(dialog.getByRole('alert')).toHaveText(TIME_REFUSALS.contractImpactStale)
   await expect(dialog).toContainText('40h a week')
@@ -71,13 +73,17 @@ test('a contract over approved leave is stored only with the prices that were sh
   expect(balance().usedMinutes).toBe(480)
 })
 
-test('an entitlement set in the table is in the payroll file, and the export is in the audit log', async () => {
-  const { service, id, bea, client, page } = await company()
+test('an entitlement set in the table reaches its member and the payroll file, whose export is logged', async () => {
+  const { service, id, bea, borrow, client, page } = await company()
   const typeId = service.addLeaveType(id, '=Für "uns"')
-  service.grantLeave(id, bea.id, { fromDay: mondayInJune(), typeId })
+  service.grantLeave(id, bea.id, { fromDay: companyDay(-14), typeId })
+  const { page: beas } = await borrow(bea)
+  await openCalendar(beas, 'Müller Yard')
+  await expect(leaveChip(beas)).toHaveText('≈ 26.5 days left')
   await page.getByLabel(`Bea’s leave for ${year}, in hours`).fill('160')
   await page.keyboard.press('Enter')
   await expect(page.getByText('Saved.', { exact: true })).toBeVisible()
+  await expect(leaveChip(beas)).toHaveText('≈ 21.5 days left')
 
   const path = join(tempFolder(), 'payroll.csv')
   await button(page, `Export ${year} as CSV`).click()

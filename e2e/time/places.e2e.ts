@@ -1,13 +1,13 @@
 import { test } from 'vitest'
-import { todayKey } from '../../shared/days.ts'
 import { addCalendarDays, calendarDayLabel } from '../../shared/time/calendar-days.ts'
 import { WEEK_DISPLAY_ORDER } from '../../shared/time/hours/weeks.ts'
 import { workWeekOf } from '../../shared/time/places/policy.ts'
 import {
   answer,
-  borrowSignedIn,
   button,
+  companyDay,
   expect,
+  liveInMarch,
   openCalendar,
   openCommunity,
   openCommunityPane,
@@ -19,21 +19,19 @@ import {
 /** Ada owns the company, and Bea works there. */
 async function company() {
   const service = await sharedService()
+  const { borrow } = liveInMarch(service)
   const [ada, bea] = [service.createAccount('Ada'), service.createAccount('Bea')]
   const { communityId } = service.createCompany(ada.id, { name: 'Yard', memberIds: [bea.id] })
-  return { service, communityId, ada, bea }
+  return { service, communityId, ada, bea, borrow }
 }
 
 test('a home morning shows at a colleague’s at once, over the usual week, and a blocking limit holds', async () => {
-  const { service, communityId, ada, bea } = await company()
-  const today = todayKey()
+  const { service, communityId, ada, bea, borrow } = await company()
+  const today = companyDay(0)
   const location = { kind: 'office', officeId: service.addOffice(communityId, 'Dock') } as const
   const days = WEEK_DISPLAY_ORDER.map((weekday) => ({ weekday, part: 'day', location }) as const)
   service.sendTimeFrame(bea.id, { type: 'work-pattern-set', communityId, nonce: 'week', days })
-  const [{ page: adas }, { page: beas }] = await Promise.all([
-    borrowSignedIn(service, ada),
-    borrowSignedIn(service, bea),
-  ])
+  const [{ page: adas }, { page: beas }] = await Promise.all([borrow(ada), borrow(bea)])
 
   await openCalendar(adas, 'Yard')
   await showView(adas, 'Team')
@@ -64,8 +62,8 @@ test('a home morning shows at a colleague’s at once, over the usual week, and 
 })
 
 test('switched off, marks go everywhere and come back; cleared at a short horizon, they stay away', async () => {
-  const { service, communityId, ada } = await company()
-  const [fromDay, toDay] = [todayKey(), todayKey()]
+  const { service, communityId, ada, borrow } = await company()
+  const [fromDay, toDay] = [companyDay(0), companyDay(0)]
   const location = { kind: 'away', place: 'Lisbon' } as const
   service.sendTimeFrame(ada.id, { type: 'community-schedule-policy-set', communityId, horizonDays: 30 })
   service.sendTimeFrame(ada.id, {
@@ -77,7 +75,7 @@ test('switched off, marks go everywhere and come back; cleared at a short horizo
     part: 'day',
     location,
   })
-  const { page } = await borrowSignedIn(service, ada)
+  const { page } = await borrow(ada)
   const mark = page.getByRole('button', { name: /Lisbon/ })
   async function flip() {
     await openCommunityPane(page, 'Overview')
@@ -103,19 +101,16 @@ test('switched off, marks go everywhere and come back; cleared at a short horizo
 })
 
 test('a national calendar empties a colleague’s day, and removing that day brings the hours back', async () => {
-  const { service, ada, bea } = await company()
+  const { ada, bea, borrow } = await company()
   // The next of the fixed Dutch holidays that falls on a working day.
-  const holiday = Array.from({ length: 400 }, (_, ahead) => addCalendarDays(todayKey(), ahead + 1)).find(
+  const holiday = Array.from({ length: 400 }, (_, ahead) => addCalendarDays(companyDay(0), ahead + 1)).find(
     (day) => /-(01-01|04-27|12-2[56])$/.test(day) && workWeekOf(day).indexOf(day) < 5,
   )
   if (!holiday) throw new Error('no holiday ahead')
-  const [{ page: adas }, { page: beas }] = await Promise.all([
-    borrowSignedIn(service, ada),
-    borrowSignedIn(service, bea),
-  ])
+  const [{ page: adas }, { page: beas }] = await Promise.all([borrow(ada), borrow(bea)])
   await openCalendar(beas, 'Yard')
   await showView(beas, 'Week')
-  for (let day = todayKey(); !workWeekOf(day).includes(holiday); day = addCalendarDays(day, 7))
+  for (let day = companyDay(0); !workWeekOf(day).includes(holiday); day = addCalendarDays(day, 7))
     await button(beas, 'Next').click()
   const hours = beas.locator(`[data-day="${holiday}"]`).getByRole('button', { name: /working hours/i })
   await expect(hours).toBeVisible()
@@ -136,8 +131,8 @@ test('a national calendar empties a colleague’s day, and removing that day bri
 })
 
 test('the org chart leads from a member’s contract to their days on the calendar', async () => {
-  const { service, ada } = await company()
-  const { page } = await borrowSignedIn(service, ada)
+  const { ada, borrow } = await company()
+  const { page } = await borrow(ada)
   await openCommunity(page, 'Yard')
   await openCommunityPane(page, 'Org chart')
   await button(page, "Bea's contract and working hours").click()

@@ -16,7 +16,7 @@ const inputCap = () =>
     mouseWheel: vi.fn(),
     keyEvent: vi.fn(),
     keyUnicodeChar: vi.fn(),
-    startKeyHook: vi.fn(async (_listener: KeyListener) => true),
+    startKeyHook: vi.fn(async (_listener: KeyListener, _onLost?: () => void) => true),
     setWatchedKeys: vi.fn(),
     stopKeyHook: vi.fn(),
   }) satisfies InputCap
@@ -99,8 +99,15 @@ function keybinds() {
     unregister: vi.fn((accelerator: string) => void registered.delete(accelerator)),
     unregisterAll: () => registered.clear(),
   }
-  const host = createKeybindHost({ shortcuts: () => shortcuts, loadInputCap: () => cap, onAction() {}, onHold() {} })
-  return { cap, host, registered, shortcuts }
+  const onHookLost = vi.fn()
+  const host = createKeybindHost({
+    shortcuts: () => shortcuts,
+    loadInputCap: () => cap,
+    onAction() {},
+    onHold() {},
+    onHookLost,
+  })
+  return { onHookLost, cap, host, registered, shortcuts }
 }
 
 const press = (accelerator: string, vk?: number) => ({ accelerator, action: 'toggleMute', vk })
@@ -138,4 +145,16 @@ test('one hook serves while there are hold keys, and one that failed is tried ag
   expect(cap.startKeyHook).toHaveBeenCalledTimes(2)
   expect(cap.setWatchedKeys).toHaveBeenLastCalledWith([20])
   expect([await hold(), cap.stopKeyHook.mock.calls.length]).toEqual(['none', 1])
+})
+
+test('the page hears of a hook that is lost, and the next configuration starts a new one', async () => {
+  const { cap, host, onHookLost } = keybinds()
+  const hold = async () => (await host.setConfig({ press: [], holdVks: [20] })).holdHook
+  const loseFirstHook = () => cap.startKeyHook.mock.calls[0]?.[1]?.()
+  await hold()
+  loseFirstHook()
+  cap.startKeyHook.mockResolvedValueOnce(false)
+  expect([await hold(), await hold()]).toEqual(['unavailable', 'live'])
+  loseFirstHook()
+  expect(onHookLost).toHaveBeenCalledOnce()
 })

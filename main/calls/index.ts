@@ -30,6 +30,7 @@ export const keybindHost = createKeybindHost({
     sendToRenderer(CH.keybinds.action, action)
   },
   onHold: (edge) => sendToRenderer(CH.keybinds.hold, edge),
+  onHookLost: () => sendToRenderer(CH.keybinds.hookLost),
 })
 
 export const control = createInputGate({

@@ -11,6 +11,7 @@ interface Dependencies {
   loadInputCap(): InputCap | null
   onAction(action: string): void
   onHold(edge: KeyHold): void
+  onHookLost(): void
 }
 
 type Press = KeybindRequest['press'][number]
@@ -38,7 +39,7 @@ const keysOf = ({ press, holdVks }: KeybindRequest): OwnKeybind[] => [
 ]
 
 /** The person's keybinds, which work while another program is in front. */
-export function createKeybindHost({ shortcuts, loadInputCap, onAction, onHold }: Dependencies) {
+export function createKeybindHost({ shortcuts, loadInputCap, onAction, onHold, onHookLost }: Dependencies) {
   let bound: OwnKeybind[] = []
   const registeredAccelerators: string[] = []
   /** While the hook runs or starts. */
@@ -62,6 +63,18 @@ export function createKeybindHost({ shortcuts, loadInputCap, onAction, onHold }:
     return false
   }
 
+  function startHook(cap: InputCap) {
+    const report = (vk: number, down: boolean, synthetic: boolean) =>
+      onHold({ vk, down, synthetic: synthetic === true })
+    function lost() {
+      if (hook !== started) return
+      hook = undefined
+      onHookLost()
+    }
+    const started = { cap, running: cap.startKeyHook(report, lost).catch(() => false) }
+    return started
+  }
+
   function stopHook() {
     hook?.cap.setWatchedKeys([])
     hook?.cap.stopKeyHook()
@@ -75,9 +88,7 @@ export function createKeybindHost({ shortcuts, loadInputCap, onAction, onHold }:
     }
     const cap = loadInputCap()
     if (!cap) return 'unavailable'
-    const report = (vk: number, down: boolean, synthetic: boolean) =>
-      onHold({ vk, down, synthetic: synthetic === true })
-    hook ??= { cap, running: cap.startKeyHook(report).catch(() => false) }
+    hook ??= startHook(cap)
     // Before the wait, so that the newest configuration always sets the keys last.
     cap.setWatchedKeys(holdVks)
     const awaited = hook

@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto'
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { open } from 'node:fs/promises'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { manualClock } from '../../shared/manual-clock.ts'
 import { testFolder } from '../test-folder.ts'
 import { createHashSessions } from './hash-sessions.ts'
@@ -72,6 +73,24 @@ test('a save that fails at its last step leaves the old file', async () => {
   writeFileSync(target, 'old')
   await expect(saves.finalize(id, 't1')).rejects.toEqual(new Error('commit save target failed'))
   expect(readFileSync(target, 'utf8')).toBe('old')
+})
+
+test('a full disk is told in words, and the save goes on once there is room', async () => {
+  const { target, saves, writing } = setUp()
+  const id = await writing('abc')
+  const anyFile = await open(import.meta.filename)
+  await anyFile.close()
+  const full = Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' })
+  for (const step of ['writeFile', 'sync']) {
+    const failing = vi.spyOn(Object.getPrototypeOf(anyFile), step).mockRejectedValueOnce(full)
+    onTestFinished(() => failing.mockRestore())
+  }
+  await expect(saves.append(id, Buffer.from('def'))).rejects.toThrow(/^the disk is full$/)
+  await expect(saves.finalize(id, 't1')).rejects.toThrow(/^the disk is full$/)
+  expect(await saves.open(id, true)).toBe(3)
+  await saves.append(id, Buffer.from('def'))
+  await saves.finalize(id, 't1')
+  expect(readFileSync(target, 'utf8')).toBe('abcdef')
 })
 
 test('a save that is dropped while it opens leaves nothing', async () => {

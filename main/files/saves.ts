@@ -4,6 +4,7 @@ import { basename } from 'node:path'
 import type { Clock } from '../../shared/clock.ts'
 import { log } from '../log.ts'
 import { pathlessErrorText } from '../pathless-error.ts'
+import { codeOf } from '../state-file.ts'
 import { chunkOf } from './chunk.ts'
 import { closeQuietly, hashOfFile, move, remove, statOf } from './disk.ts'
 import { IdleTable } from './idle-table.ts'
@@ -12,6 +13,7 @@ import { partPathBeside, type SavedCopies } from './saved-copies.ts'
 
 const MAX_SAVE_GRANTS = 32
 const SAVE_GRANT_TTL_MS = 60 * 60_000
+const NO_ROOM_CODES = ['ENOSPC', 'EDQUOT']
 
 interface SaveGrant {
   target: string
@@ -26,6 +28,11 @@ const guarded = <Result>(what: string, step: Promise<Result>): Promise<Result> =
     log('error', `files: ${what} failed — ${pathlessErrorText(error)}`)
     throw new Error(`${what} failed`)
   })
+
+/** A failed write is shown in the file's bubble, so a full disk is told in words. */
+function failPlainly(error: unknown): never {
+  throw NO_ROOM_CODES.includes(codeOf(error)) ? new Error('the disk is full', { cause: error }) : error
+}
 
 async function closeWriter(grant: SaveGrant) {
   const { writer } = grant
@@ -82,14 +89,14 @@ export class Saves {
   }
 
   async append(id: unknown, chunk: unknown): Promise<void> {
-    await this.#writing(id).writer.writeFile(chunkOf(chunk))
+    await this.#writing(id).writer.writeFile(chunkOf(chunk)).catch(failPlainly)
   }
 
   /** A file that is at the target stays until the rename has replaced it. */
   async finalize(id: unknown, transferId: unknown): Promise<void> {
     const { grant, part, writer } = this.#writing(id)
-    await writer.sync()
-    await writer.close()
+    await writer.sync().catch(failPlainly)
+    await writer.close().catch(failPlainly)
     grant.writer = undefined
     await guarded('commit save target', move(part, grant.target))
     this.#saveGrants.take(id)

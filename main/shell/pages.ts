@@ -39,6 +39,11 @@ export function servePages(): void {
   protocol.handle(PAGE_SCHEME, ({ url }) => servePageFile(builtFile('page'), url))
 }
 
+/** Node loads `Response` on first use, which is slow. Call this while the first window starts, so that its page needn't wait. */
+export function warmUpPageServer(): void {
+  setImmediate(() => new Response())
+}
+
 /**
  * Where the system has no dictionary, the spell checker would download one from a third party. This address is on
  * no network. Must run as soon as the app is ready: the download begins when the session is first used.

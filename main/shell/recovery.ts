@@ -2,7 +2,7 @@ import { type Clock, systemClock } from '../../shared/clock.ts'
 import { errorText } from '../../shared/errors.ts'
 import { log } from '../log.ts'
 
-export function createCrashLoopGuard({ max = 3, windowMs = 5 * 60_000, now = systemClock.monotonic } = {}) {
+function createCrashLoopGuard({ max = 3, windowMs = 5 * 60_000, now = systemClock.monotonic } = {}) {
   let crashTimes: number[] = []
   return {
     allowReload(): boolean {

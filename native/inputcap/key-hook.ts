@@ -16,7 +16,7 @@ export function setWatchedKeys(vks: readonly number[]): void {
   hook?.postMessage(watched)
 }
 
-function launch(listener: KeyListener, restartsLeft: number): Promise<boolean> {
+function launch(listener: KeyListener, restartsLeft: number, onLost?: () => void): Promise<boolean> {
   const child = utilityProcess.fork(join(import.meta.dirname, 'key-hook-process.cjs'), [], { serviceName: 'Key hook' })
   const down = new Set<number>()
   let wasLive = false
@@ -50,14 +50,16 @@ function launch(listener: KeyListener, restartsLeft: number): Promise<boolean> {
       hook = undefined
       // Their releases will never be seen, and a held push-to-talk key would leave the microphone open.
       for (const vk of down) listener(vk, false, true)
-      if (wasLive && restartsLeft > 0) void launch(listener, restartsLeft - 1)
+      if (!wasLive) return
+      if (restartsLeft === 0) return onLost?.()
+      void launch(listener, restartsLeft - 1, onLost).then((live) => live || onLost?.())
     })
   })
 }
 
-export function startKeyHook(listener: KeyListener): Promise<boolean> {
+export function startKeyHook(listener: KeyListener, onLost?: () => void): Promise<boolean> {
   stopKeyHook()
-  return launch(listener, MAX_RESTARTS)
+  return launch(listener, MAX_RESTARTS, onLost)
 }
 
 export function stopKeyHook(): void {

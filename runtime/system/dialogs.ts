@@ -1,17 +1,11 @@
 import { options } from '../options.ts'
 import { serve } from '../serve.ts'
 import { announce } from './announce.ts'
-import { showMessageWindow } from './message-window.ts'
+import { type Box, showMessageWindow } from './message-window.ts'
 import { askWhereToSave } from './save-window.ts'
 
-interface Dialog {
+interface Dialog extends Box {
   kind: 'message' | 'error' | 'open' | 'save'
-  title?: string
-  message?: string
-  detail?: string
-  buttons?: string[]
-  defaultId?: number
-  checkbox?: { label: string; checked: boolean }
   defaultPath?: string
 }
 

@@ -4,7 +4,7 @@ import { openTab } from '../windows/tab.ts'
 
 const SIZE = { width: 520, height: 340 }
 
-interface Box {
+export interface Box {
   title?: string
   message?: string
   detail?: string
@@ -20,7 +20,7 @@ export interface BoxAnswer {
 }
 
 /** Runs in the box's own page. */
-export function drawBox({ title = 'Question', message, detail, buttons = [], defaultId = 0, checkbox }: Box) {
+function drawBox({ title = 'Question', message, detail, buttons = [], defaultId = 0, checkbox }: Box) {
   function add<Tag extends keyof HTMLElementTagNameMap>(parent: Element, tag: Tag, text = '', style = '') {
     const made = parent.appendChild(document.createElement(tag))
     made.textContent = text

@@ -1,7 +1,9 @@
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { AI_CAP, aiPermissionVersion } from '../../shared/ai.ts'
+import { PERM } from '../../shared/permissions.ts'
 import { newTool, SHOWS_AI } from '../testing/ai-tool.ts'
+import { answersTo, communityScene } from '../testing/community-scene.ts'
 import { dataFolder } from '../testing/data-folder.ts'
 import { DAY_MS, scene } from '../testing/scene.ts'
 
@@ -132,6 +134,25 @@ test('a post needs a picked place whose owner allows AIs, also when its draft is
   for (const _ of [1, 2]) a.send({ type: 'ai-draft-send', draftId })
   await a.take()
   expect(service.groupThread(ben.id, groupId).map(({ body }) => body)).toEqual(['posted', 'drafted'])
+})
+
+test('a post in a channel needs the manager’s switch and the person’s own right to see and post there', async () => {
+  const { service, ada, ben, device, communityId, general: channelId, everyone } = await communityScene()
+  const [manager, member] = [await device(ada), await device(ben, SHOWS_AI)]
+  const tool = await newTool(service, member, { caps: AI_CAP.POST })
+  await tool.configure({ places: [{ kind: 'channel', communityId, channelId }] })
+  const post = (body: string) => tool.call('post_message', { place: `c:${channelId}`, body })
+
+  expect(await post('not allowed')).toMatchObject(REFUSED)
+  await answersTo(manager, { type: 'channel-ai-set', communityId, channelId, allow: true })
+  expect(await post('posted')).toMatchObject({ outcome: 'sent' })
+  expect(await manager.takeOnly('channel-message')).toMatchObject([
+    { message: { fromUserId: ben.id, body: 'posted', ai: { tokenName: 'Scribe' } } },
+  ])
+  for (const deny of [PERM.POST, PERM.VIEW]) {
+    service.setOverride(channelId, everyone.id, { deny })
+    expect([await post('denied'), await tool.call('list_places')]).toMatchObject([REFUSED, { places: [] }])
+  }
 })
 
 test('a token ends when it is revoked, when it expires, and with "Sign out others", which a bot survives', async () => {

@@ -206,6 +206,40 @@ test('a room admits only who joined; a lost one lets them back in, while the cal
   expect(s.service.roomMembers(first)).toEqual([])
 })
 
+test('someone who was taken off an invite-only event stays out of its call after it is cancelled', async () => {
+  const s = await eventScene()
+  const on = s.seed(0, { visibility: 'invitees', inviteeIds: [s.ben.id, s.cy.id] })
+  const [ada, ben, cy] = [await s.device(s.ada), await s.device(s.ben), await s.device(s.cy)]
+  for (const device of [ben, cy]) await answersTo(device, { type: 'community-event-join', ...on })
+  const room = s.service.eventRoom(on.eventId)
+  await answersTo(
+    ada,
+    { type: 'community-event-invite', ...on, add: [], remove: [s.ben.id] },
+    { type: 'community-event-delete', ...on },
+  )
+  for (const { sessionId } of [ben, cy]) await openRoomClient(s.service.url, { room, sessionId }).catch(() => {})
+  expect(s.service.roomMembers(room)).toHaveLength(1)
+})
+
+test('saving an invite-only event neither locks the editor out nor clears a channel hidden from them', async () => {
+  const s = await eventScene()
+  s.roleFor([s.ben], PERM.MANAGE_EVENTS)
+  const channelId = s.privateChannel()
+  const open = s.seed(HOUR_MS)
+  const hush = s.seed(DAY_MS, { channelId, visibility: 'invitees', inviteeIds: [s.ben.id] })
+  const ben = await s.device(s.ben)
+  for (const on of [open, hush])
+    await answersTo(ben, {
+      type: 'community-event-update',
+      ...on,
+      title: 'New',
+      channelId: null,
+      visibility: 'invitees',
+    })
+  const saved = { title: 'New', visibility: 'invitees', attendees: [{ userId: s.ben.id }] }
+  expect(s.all()).toMatchObject([saved, { ...saved, channelId }])
+})
+
 test('each reminder comes once, also across a reconnect, and never for a marker or after a "no"', async () => {
   const s = await eventScene()
   const [ben, cy] = [await s.device(s.ben), await s.device(s.cy)]

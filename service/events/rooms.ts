@@ -10,7 +10,7 @@ import type { RoomKeeper } from '../core/domain.ts'
 import { sendTo } from '../core/peers.ts'
 import { evictFromRoom, usersInRoom } from '../rooms/members.ts'
 import { groupIndex } from '../store/indexes.ts'
-import { dropOldest, storedTable } from '../store/table.ts'
+import { dropOldest, storedTable, updateRow } from '../store/table.ts'
 import { canSee, eventFor, eventRecord, events, runningCalls } from './records.ts'
 
 const SEAT_HELD_MS = 30_000
@@ -82,17 +82,25 @@ export const joinEvent: Action<{ eventId: string }> = (ctx, actor, { eventId }) 
 }
 
 /** A call goes on when its event is cancelled. */
-function isAdmitted(ctx: Context, room: Room, userId: string): boolean {
+function mayBeGuest(ctx: Context, room: Room, userId: string): boolean {
   const access = accessOf(ctx, room.communityId, userId)
   const event = events(ctx).get(room.eventId)
-  if (!access || !room.guestIds.includes(userId) || !holdsAny(access, PERM.JOIN_CALL)) return false
+  if (!access || !holdsAny(access, PERM.JOIN_CALL)) return false
   return !event || canSee(ctx, access, event)
 }
 
+function isAdmitted(ctx: Context, roomId: string, userId: string): boolean {
+  const room = rooms(ctx).get(roomId)
+  return room?.guestIds.includes(userId) === true && mayBeGuest(ctx, room, userId)
+}
+
+/** Also strikes them off the guests: once the event is cancelled, nothing else would keep them out. */
 export function evictBarred(ctx: Context, communityId: string): void {
-  for (const room of roomsIn(ctx, communityId)) {
-    for (const userId of usersInRoom(ctx, room.id).filter((id) => !isAdmitted(ctx, room, id))) {
-      ctx.clock.after(EVICTION_GRACE_MS, () => isAdmitted(ctx, room, userId) || evictFromRoom(ctx, room.id, userId))
+  for (const room of [...roomsIn(ctx, communityId)]) {
+    const guestIds = room.guestIds.filter((id) => mayBeGuest(ctx, room, id))
+    if (guestIds.length < room.guestIds.length) updateRow(rooms(ctx), room.id, { guestIds })
+    for (const userId of usersInRoom(ctx, room.id).filter((id) => !guestIds.includes(id))) {
+      ctx.clock.after(EVICTION_GRACE_MS, () => isAdmitted(ctx, room.id, userId) || evictFromRoom(ctx, room.id, userId))
     }
   }
 }
@@ -101,7 +109,7 @@ export const eventRooms: RoomKeeper = {
   admit(ctx, { roomId, userId }) {
     const room = rooms(ctx).get(roomId)
     if (!room) return undefined
-    if (!isAdmitted(ctx, room, userId)) return { ok: false }
+    if (!isAdmitted(ctx, roomId, userId)) return { ok: false }
     seat(ctx, room, userId)
     const mayControl = () => {
       const access = accessOf(ctx, room.communityId, userId)
@@ -112,7 +120,12 @@ export const eventRooms: RoomKeeper = {
   guestsOf(ctx, roomId) {
     const room = rooms(ctx).get(roomId)
     if (!room) return undefined
-    return { has: (userId) => isAdmitted(ctx, room, userId), invite: (userId) => addGuest(ctx, room, userId) }
+    return {
+      has: (userId) => isAdmitted(ctx, roomId, userId),
+      invite(userId) {
+        if (mayBeGuest(ctx, room, userId)) addGuest(ctx, room, userId)
+      },
+    }
   },
   onLeft(ctx, roomId, userId) {
     const room = rooms(ctx).get(roomId)

@@ -8,7 +8,7 @@ import { type Context, newId } from '../core/context.ts'
 import { updateRow } from '../store/table.ts'
 import { changeEvents } from './changes.ts'
 import { detailsFault, detailsOf, ruleOf, timesFault, timesOf } from './checks.ts'
-import { allSeries, type Event, eventFor, events, type Series, seesChannel, sittingsOf } from './records.ts'
+import { allSeries, canSee, type Event, eventFor, events, type Series, seesChannel, sittingsOf } from './records.ts'
 import { addSeries, changeSeries, onSchedule } from './series.ts'
 
 type Outcome = Refusal | undefined
@@ -64,12 +64,24 @@ export const createEvent: Action<EventDraft> = (ctx, actor, draft) => {
   return outcome
 }
 
-function updateOne(ctx: Context, event: Event, patch: EventPatch): Outcome {
+/** Whoever saves an invite-only event goes on seeing it, and doesn't clear a channel that is hidden from them. */
+function keptWhenInviteOnly(ctx: Context, actor: Actor, event: Event, patch: EventPatch): Partial<Event> {
+  const { userId } = actor
+  const staysIn = canSee(ctx, actor, { ...event, visibility: 'invitees' })
+  const keepsChannel = !patch.channelId && !seesChannel(ctx, actor, event.channelId)
+  return {
+    ...(!staysIn && { attendees: [...event.attendees, { userId }] }),
+    ...(keepsChannel && { channelId: event.channelId }),
+  }
+}
+
+function updateOne(ctx: Context, actor: Actor, event: Event, patch: EventPatch): Outcome {
   const inSeries = event.seriesId !== undefined
   const times = timesOf(patch, event)
   const { visibility = event.visibility } = patch
   if (inSeries && visibility !== 'channel') return 'badRepeat'
-  const fields = { ...detailsOf(patch, event), ...times, visibility, detached: inSeries || undefined }
+  const kept = visibility === 'invitees' && keptWhenInviteOnly(ctx, actor, event, patch)
+  const fields = { ...detailsOf(patch, event), ...times, ...kept, visibility, detached: inSeries || undefined }
   return timesFault(times, inSeries) ?? setFields(ctx, event, fields)
 }
 
@@ -86,7 +98,7 @@ export const updateEvent: Action<Asked<'community-event-update'>> = (ctx, actor,
   if (!event) return 'noEvent'
   const fault = detailsFault(ctx, actor, asked)
   if (fault) return fault
-  if (!asked.reattach && !asked.scope) return updateOne(ctx, event, asked)
+  if (!asked.reattach && !asked.scope) return updateOne(ctx, actor, event, asked)
   const series = seriesOf(ctx, actor, event)
   if (!series) return 'noSeries'
   if (!asked.reattach) return updateSeries(ctx, series, asked)

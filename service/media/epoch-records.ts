@@ -11,6 +11,8 @@ export type Epoch = Frozen<{
   kcv?: string
   /** Every device that may know the key. */
   keyIds: string[]
+  /** The devices that were granted the epoch while it had no key. Only they may commit one. */
+  makerKeyIds?: string[]
 }>
 
 /** Also the id of the epoch's secret. */

@@ -32,7 +32,8 @@ export function grantEpoch(ctx: Context, channelId: string, devices: MediaDevice
   const row: Epoch =
     last && canGoOn(ctx, last, devices, keyId) ? last : { channelId, epoch: (last?.epoch ?? -1) + 1, keyIds: [] }
   const { epoch, kcv } = row
-  epochs(ctx).set(epochId(channelId, epoch), row)
+  const makerKeyIds = [...new Set(row.makerKeyIds).add(keyId)]
+  epochs(ctx).set(epochId(channelId, epoch), kcv ? row : { ...row, makerKeyIds })
   return {
     channelId,
     epoch,
@@ -53,7 +54,7 @@ function adoptKey(ctx: Context, seat: Seat, keyId: string, { channelId, epoch, k
   return true
 }
 
-/** The first commit wins. */
+/** The first commit wins, of those who were asked for one: a mere reader could else keep the key from everybody. */
 function commit(ctx: Context, caller: Caller, frame: Commit) {
   const { channelId, epoch } = frame
   const secretId = epochId(channelId, epoch)
@@ -62,7 +63,7 @@ function commit(ctx: Context, caller: Caller, frame: Commit) {
   const keyId = deviceKeys(ctx).get(caller.sessionId)?.keyId
   if (!row || !seat || !keyId) return caller.send({ ...answer, accepted: false })
 
-  const accepted = !row.kcv && adoptKey(ctx, seat, keyId, frame)
+  const accepted = !row.kcv && row.makerKeyIds?.includes(keyId) === true && adoptKey(ctx, seat, keyId, frame)
   const [kcv, wrap] = [epochs(ctx).get(secretId)?.kcv, slotOf(ctx, secretId, keyId)?.wrap]
   caller.send({ ...answer, accepted, kcv, wrap })
   if (kcv && !wrap) seekWrap(ctx, secretId, keyId)

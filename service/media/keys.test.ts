@@ -117,3 +117,11 @@ test('a report keeps the server’s copy, for its reporter alone, and is asked f
   await answersTo(a, { type: 'dm-delete', messageId })
   expect(await service.evidence()).toEqual([PICTURE])
 })
+
+test('a reader who was not granted an epoch can’t commit its key', async () => {
+  const { a, b, channel } = await keyedScene()
+  const grant = must((await answerOf(a, uploadRequest(channel, PICTURE), 'media-upload-grant')).epoch, 'epoch')
+  await expect(b.epochKey(grant)).rejects.toThrow('wrap')
+  const { mediaId } = await a.post(channel, PICTURE)
+  expect(await b.open(mediaId)).toEqual(PICTURE)
+})

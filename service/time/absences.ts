@@ -63,7 +63,10 @@ function nextAbsence(ctx: Context, person: Person): AbsenceWindow | undefined {
 
 function projection(ctx: Context, person: Person): WorkingHoursProjection {
   const [now, lastDay] = [ctx.clock.now(), addCalendarDays(person.today, PROJECTED_DAYS)]
-  const hoursOn = workedHours(ctx, person)
+  const worked = workedHours(ctx, person)
+  const away = absencesOf(ctx, person).filter(({ startTs }) => startTs === undefined)
+  // Expected sick days still have their hours, and leave has none: showing them would tell the two apart.
+  const hoursOn = (day: string) => (away.some((span) => rangeHolds(span, day)) ? [] : worked(day))
   const changes = calendarDaysOf(person.today, lastDay).flatMap((day) =>
     (hoursOn(day) ?? []).flatMap((block) => [
       { at: timeOn(person, day, block.startMinute), working: true },

@@ -45,7 +45,7 @@ function queueViews(ctx: Context, present: Colleague[]): Views {
   return views
 }
 
-function personViews(ctx: Context, member: Colleague, person: Person, present: Colleague[]): Views {
+function personViews(ctx: Context, member: Colleague, person: Person, present: Colleague[], years: string[]): Views {
   const views: Views = new Map()
   function add(key: string, admits: (reader: Colleague) => boolean, build: () => View['frame']) {
     const readers = present.filter(admits)
@@ -62,8 +62,7 @@ function personViews(ctx: Context, member: Colleague, person: Person, present: C
   add('sick', self, () => ownSickFrame(ctx, person))
   add('approved', managers, () => approvedLeaveFrame(ctx, person))
   add('history', managersAbove, () => sickHistoryFrame(ctx, person))
-  for (const year of balanceYearsOf(ctx, person))
-    add(year, selfOr(PERM.MANAGE_LEAVE), () => balanceFrame(ctx, person, year))
+  for (const year of years) add(year, selfOr(PERM.MANAGE_LEAVE), () => balanceFrame(ctx, person, year))
   return views
 }
 
@@ -86,11 +85,14 @@ function differing<Item>(before: readonly Item[], after: readonly Item[]): Item[
 
 const covering = ([first, ...rest]: DayRange[]) => first && rest.reduce(rangeCovering, rangeCovering(first, first))
 
-function snapshotOf(ctx: Context, member: Colleague, present: Colleague[]) {
+/** A year that has lost its last row is among the `earlierYears` only. */
+function snapshotOf(ctx: Context, member: Colleague, present: Colleague[], earlierYears: string[] = []) {
   const person = personOf(ctx, member)
+  const years = [...new Set([...earlierYears, ...balanceYearsOf(ctx, person)])].sort()
   return {
     person,
-    views: personViews(ctx, member, person, present),
+    years,
+    views: personViews(ctx, member, person, present, years),
     deviations: [...deviationsOf(ctx, person).values()],
     absences: absencesOf(ctx, person),
     facts: timeFactsOf(ctx, person),
@@ -106,7 +108,7 @@ function sendAbsences(ctx: Context, who: Who, readers: Colleague[], before: Abse
 }
 
 function sendNews(ctx: Context, member: Colleague, present: Colleague[], before: ReturnType<typeof snapshotOf>) {
-  const after = snapshotOf(ctx, member, present)
+  const after = snapshotOf(ctx, member, present, before.years)
   sendChanged(ctx, before.views, after.views)
 
   const changedDays = differing(before.deviations, after.deviations)

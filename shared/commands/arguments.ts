@@ -39,7 +39,7 @@ const IS_OF_TYPE: Record<CommandOption['type'], (value: unknown) => boolean> = {
   boolean: (value) => typeof value === 'boolean',
 }
 
-export const ofType = (option: CommandOption, value: unknown): value is ArgValue => IS_OF_TYPE[option.type](value)
+const ofType = (option: CommandOption, value: unknown): value is ArgValue => IS_OF_TYPE[option.type](value)
 
 export function checkTyped(option: CommandOption, value: ArgValue): CheckedValue {
   const { name, min = -Infinity, max = Infinity } = option

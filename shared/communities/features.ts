@@ -6,7 +6,7 @@ export const COMMUNITY_FEATURES = ['attachments', 'reactions', 'voice', 'invites
 export type CommunityFeature = (typeof COMMUNITY_FEATURES)[number]
 
 /** The bits that nobody has while the feature is off, not even the owner. Roles keep them. */
-export const COMMUNITY_FEATURE_PERMS: Record<CommunityFeature, number> = {
+const COMMUNITY_FEATURE_PERMS: Record<CommunityFeature, number> = {
   attachments: PERM.ATTACH_FILES,
   reactions: PERM.ADD_REACTIONS,
   voice: PERM.JOIN_CALL | PERM.START_CALL,

@@ -2,7 +2,7 @@
 import type { CommunityInviteLink } from '../frames/index.ts'
 import { LINK_SCHEME } from '../product.ts'
 
-export const MAX_CODE_LEN = 16
+const MAX_CODE_LEN = 16
 
 const APP_LINK = `${LINK_SCHEME}://invite/`
 const MAX_CODES_IN_A_MESSAGE = 3
@@ -17,7 +17,7 @@ export function extractInviteCode(text: string): string {
 }
 
 /** With its port. */
-export const hostOfBase = (inviteBase: string): string =>
+const hostOfBase = (inviteBase: string): string =>
   inviteBase
     .trim()
     .replace(/^[a-z][a-z0-9+.-]*:\/\//i, '')

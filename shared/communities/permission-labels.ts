@@ -1,7 +1,7 @@
 // What the permissions are called, and how the role editor groups them.
 import { APART_PERMS, hasPerm, PERM } from '../permissions.ts'
 
-export const PERM_CATEGORY_META = [
+const PERM_CATEGORY_META = [
   { category: 'text', label: 'Text channels' },
   { category: 'voice', label: 'Voice channels' },
   { category: 'moderation', label: 'Moderation' },

@@ -26,10 +26,10 @@ const EMOJI_BASE_CP = new Set(FIRST_CP.filter((cp) => cp >= FIRST_PLAIN_BASE_CP 
 const AMBIGUOUS_BASE_CP = new Set(FIRST_CP.filter((cp) => cp < FIRST_PLAIN_BASE_CP))
 
 /** What belongs to the emoji before it: joiner, selectors, keycap, skin tones and the tags of a flag. */
-export const isEmojiJoinerCp = (cp: number): boolean =>
+const isEmojiJoinerCp = (cp: number): boolean =>
   JOINER_CP.has(cp) || (cp >= 0x1f3fb && cp <= 0x1f3ff) || (cp >= 0xe0020 && cp <= 0xe007f)
 
-export const isWhitespaceCp = (cp: number): boolean => WHITESPACE_CP.has(cp)
+const isWhitespaceCp = (cp: number): boolean => WHITESPACE_CP.has(cp)
 
 const isQualifierCp = (cp: number) => cp === EMOJI_SELECTOR_CP || cp === KEYCAP_CP
 

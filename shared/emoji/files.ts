@@ -9,8 +9,7 @@ const DEFAULT_FRAME_RATE = 60
 
 export const ANIMATED_EMOJI: ReadonlySet<string> = new Set(ANIMATED_NAMES)
 
-export const toCodePoint = (text: string): string =>
-  [...text].map((char) => char.codePointAt(0)?.toString(16)).join('-')
+const toCodePoint = (text: string): string => [...text].map((char) => char.codePointAt(0)?.toString(16)).join('-')
 
 export const twemojiFilename = (emoji: string): string =>
   toCodePoint(emoji.includes(ZWJ) ? emoji : emoji.replaceAll('\ufe0f', ''))

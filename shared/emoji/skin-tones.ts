@@ -2,7 +2,7 @@ import { LIGHT_FORMS } from './tables.generated.js'
 
 /** A tone is an index into this list. */
 export const SKIN_TONES = ['Default', 'Light', 'Medium-light', 'Medium', 'Medium-dark', 'Dark'] as const
-export const DEFAULT_SKIN_TONE = 0
+const DEFAULT_SKIN_TONE = 0
 export const SKIN_TONE_SWATCH = '✋'
 
 const MODIFIERS = ['\u{1f3fb}', '\u{1f3fc}', '\u{1f3fd}', '\u{1f3fe}', '\u{1f3ff}'] as const

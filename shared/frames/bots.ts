@@ -2,7 +2,6 @@
 import { chatMessage } from './messages.ts'
 import {
   between,
-  type FramesOf,
   type FrameTable,
   flag,
   id,
@@ -128,5 +127,3 @@ export const BOT_FRAMES = {
     options: listOf(recordOf<CommandArg>({ name: text, value: argValue })),
   },
 } satisfies FrameTable
-
-export type BotServerFrame = FramesOf<typeof BOT_FRAMES>

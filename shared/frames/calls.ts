@@ -1,7 +1,6 @@
 // Ringing, saying that one is in a call, and the history of calls. The call itself runs on a socket of its own.
 import {
   amount,
-  type FramesOf,
   type FrameTable,
   id,
   listOf,
@@ -107,5 +106,3 @@ export const CALL_FRAMES = {
   },
   'callback-request-sent': { toUserId: id },
 } satisfies FrameTable
-
-export type CallServerFrame = FramesOf<typeof CALL_FRAMES>

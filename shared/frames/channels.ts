@@ -14,7 +14,7 @@ import {
   readMarks,
   type SendFields,
 } from './messages.ts'
-import { amount, type FramesOf, type FrameTable, flag, id, listOf, oneOf, optional, time } from './readers.ts'
+import { amount, type FrameTable, flag, id, listOf, oneOf, optional, time } from './readers.ts'
 
 export interface ChannelRef {
   communityId: string
@@ -71,5 +71,3 @@ export const CHANNEL_FRAMES = {
   'channel-overrides': { ...CHANNEL, overrides: channelOverrides },
   'voice-state': { ...CHANNEL, participantIds: listOf(id) },
 } satisfies FrameTable
-
-export type ChannelServerFrame = FramesOf<typeof CHANNEL_FRAMES>

@@ -15,7 +15,6 @@ import {
 import {
   amount,
   type FieldsOf,
-  type FramesOf,
   type FrameTable,
   flag,
   id,
@@ -148,5 +147,3 @@ export const COMMUNITY_FRAMES = {
   /** `bot` is null when there is no such bot. */
   'bot-peek': { botId: id, bot: orElse(botPublicCard, null) },
 } satisfies FrameTable
-
-export type CommunityServerFrame = FramesOf<typeof COMMUNITY_FRAMES>

@@ -2,7 +2,6 @@
 import { messageBody } from './messages.ts'
 import {
   amount,
-  type FramesOf,
   type FrameTable,
   flag,
   id,
@@ -71,5 +70,3 @@ export const CONVERSATION_FRAMES = {
     secret: optional(flag),
   },
 } satisfies FrameTable
-
-export type ConversationServerFrame = FramesOf<typeof CONVERSATION_FRAMES>

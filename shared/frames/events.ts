@@ -1,7 +1,6 @@
 // A community's events. The server owns them, and expands a series into one record for each sitting.
 import {
   amount,
-  type FramesOf,
   type FrameTable,
   flag,
   id,
@@ -154,5 +153,3 @@ export const EVENT_FRAMES = {
   /** `kind` is "start" when it starts now, anything else when it starts soon. */
   'community-event-reminder': { kind: orElse(text, 'soon'), event: communityEvent },
 } satisfies FrameTable
-
-export type EventServerFrame = FramesOf<typeof EVENT_FRAMES>

@@ -1,7 +1,6 @@
 // People: the own account, friends, blocks, profiles and presence.
 import {
   amount,
-  type FramesOf,
   type FrameTable,
   flag,
   id,
@@ -102,8 +101,6 @@ const FRIEND: Readers<FriendRecord> = { userId: id, ...NAME_AND_AVATAR, ...PRESE
 const friend = recordOf<FriendRecord>(FRIEND)
 const people = uniqueListOf(friend, 'userId')
 
-export type Friend = FriendRecord
-
 export interface ProfileRecord extends Omit<FriendRecord, 'status'> {
   status?: PresenceStatus
   bio?: string
@@ -170,5 +167,3 @@ export const FRIEND_FRAMES = {
   presence: { userId: id, ...PRESENCE },
   'profile-data': { profile },
 } satisfies FrameTable
-
-export type FriendServerFrame = FramesOf<typeof FRIEND_FRAMES>

@@ -14,19 +14,7 @@ import {
   readMarks,
   type SendFields,
 } from './messages.ts'
-import {
-  type FramesOf,
-  type FrameTable,
-  flag,
-  id,
-  listOf,
-  oneOf,
-  optional,
-  orElse,
-  recordOf,
-  text,
-  uniqueListOf,
-} from './readers.ts'
+import { type FrameTable, flag, id, listOf, oneOf, optional, orElse, recordOf, text, uniqueListOf } from './readers.ts'
 
 export interface GroupMember extends Presence {
   userId: string
@@ -108,5 +96,3 @@ export const GROUP_FRAMES = {
   'group-receipt': { groupId: id, ...READ_MARK_FIELDS },
   'group-call-state': { groupId: id, participantIds: listOf(id) },
 } satisfies FrameTable
-
-export type GroupServerFrame = FramesOf<typeof GROUP_FRAMES>

@@ -5,7 +5,6 @@ import {
   amount,
   byId,
   type FieldsOf,
-  type FramesOf,
   type FrameTable,
   flag,
   id,
@@ -22,7 +21,7 @@ import {
   uniqueListOf,
 } from './readers.ts'
 
-export const MEDIA_UNAVAILABLE_REASONS = [
+const MEDIA_UNAVAILABLE_REASONS = [
   'deleted',
   'expired',
   'not-allowed',
@@ -32,9 +31,9 @@ export const MEDIA_UNAVAILABLE_REASONS = [
   'requested',
 ] as const
 
-export const MEDIA_REQUEST_STATES = ['waiting', 'available', 'deleted', 'not-allowed', 'unservable', 'retry'] as const
+const MEDIA_REQUEST_STATES = ['waiting', 'available', 'deleted', 'not-allowed', 'unservable', 'retry'] as const
 
-export const MEDIA_DIRECT_STATES = [
+const MEDIA_DIRECT_STATES = [
   'waiting',
   'sending',
   'delivered',
@@ -47,7 +46,7 @@ export const MEDIA_DIRECT_STATES = [
 ] as const
 
 /** "channel-key" is the client's own: no server sends it. */
-export const MEDIA_UPLOAD_REFUSED_REASONS = [
+const MEDIA_UPLOAD_REFUSED_REASONS = [
   'quota',
   'ceiling',
   'rate',
@@ -304,8 +303,6 @@ export const MEDIA_FRAMES = {
     holderOwn: optional(flag),
   },
 } satisfies FrameTable
-
-export type MediaServerFrame = FramesOf<typeof MEDIA_FRAMES>
 
 /** The frames that unsend a message. They name its attachments in `mediaIds`. */
 export const UNSEND_TYPES = ['dm-deleted', 'group-deleted', 'channel-deleted'] as const

@@ -4,7 +4,6 @@ import { MEDIA_ID_RE } from '../media/store-names.ts'
 import {
   amount,
   type FieldsOf,
-  type FramesOf,
   type FrameTable,
   flag,
   id,
@@ -292,5 +291,3 @@ export const MESSAGE_FRAMES = {
   /** "stale", "too-long", "throttled" or another. */
   'message-edit-rejected': { ref: orElse(text, ''), messageId: id, reason },
 } satisfies FrameTable
-
-export type MessageServerFrame = FramesOf<typeof MESSAGE_FRAMES>

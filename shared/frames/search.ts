@@ -1,17 +1,5 @@
 // Searching every conversation that the account may read.
-import {
-  type FramesOf,
-  type FrameTable,
-  flag,
-  id,
-  oneOf,
-  optional,
-  orElse,
-  recordOf,
-  text,
-  time,
-  uniqueListOf,
-} from './readers.ts'
+import { type FrameTable, flag, id, oneOf, optional, orElse, recordOf, text, time, uniqueListOf } from './readers.ts'
 
 export interface SearchHit {
   /** "dm:<userId>", "group:<groupId>" or "chan:<channelId>". */
@@ -41,5 +29,3 @@ export const SEARCH_FRAMES = {
   /** `query` is exactly as it was asked. `truncated`: matches or conversations were left out. */
   'message-search-result': { query: text, hits: uniqueListOf(hit, 'messageId'), truncated: orElse(flag, false) },
 } satisfies FrameTable
-
-export type SearchServerFrame = FramesOf<typeof SEARCH_FRAMES>

@@ -1,18 +1,7 @@
 // The life of one socket: hello, its answers, and what the service says about the login itself.
 import { isRecord } from '../json.ts'
 import { userRecord } from './friends.ts'
-import {
-  amount,
-  type FramesOf,
-  type FrameTable,
-  listOf,
-  optional,
-  type Reader,
-  reason,
-  recordOf,
-  text,
-  UNSOUND,
-} from './readers.ts'
+import { amount, type FrameTable, listOf, optional, type Reader, reason, recordOf, text, UNSOUND } from './readers.ts'
 import { secretThreads } from './secret.ts'
 
 /** What the service can do. A flag counts only when it is exactly true. */
@@ -139,5 +128,3 @@ export const SESSION_FRAMES = {
   'self-updated': { self: userRecord },
   'update-available': { version: text },
 } satisfies FrameTable
-
-export type SessionServerFrame = FramesOf<typeof SESSION_FRAMES>

@@ -1,16 +1,5 @@
 // The account's logins on all of its devices.
-import {
-  type FramesOf,
-  type FrameTable,
-  flag,
-  id,
-  optional,
-  orElse,
-  recordOf,
-  text,
-  time,
-  uniqueListOf,
-} from './readers.ts'
+import { type FrameTable, flag, id, optional, orElse, recordOf, text, time, uniqueListOf } from './readers.ts'
 
 export interface SessionRecord {
   id: string
@@ -42,5 +31,3 @@ export type SessionsClientFrame =
 export const SESSIONS_FRAMES = {
   sessions: { sessions: uniqueListOf(session, 'id') },
 } satisfies FrameTable
-
-export type SessionsServerFrame = FramesOf<typeof SESSIONS_FRAMES>

@@ -1,7 +1,6 @@
 // Leave: its types and requests, balances, and who is away.
 import {
   amount,
-  type FramesOf,
   type FrameTable,
   flag,
   id,
@@ -194,5 +193,3 @@ export const LEAVE_FRAMES = {
   /** Replaces the member's spans in these days. */
   'team-absence-update': { communityId: id, userId: id, ...DAY_RANGE, spans: absenceSpans },
 } satisfies FrameTable
-
-export type LeaveServerFrame = FramesOf<typeof LEAVE_FRAMES>

@@ -2,7 +2,6 @@
 import { isRecord } from '../json.ts'
 import type { WorkLocation, WorkOffice } from '../time/work-location.ts'
 import {
-  type FramesOf,
   type FrameTable,
   id,
   listOf,
@@ -96,5 +95,3 @@ export const WORK_PLACE_FRAMES = {
   'work-pattern-update': { communityId: id, userId: id, days, appliedNonce: optional(text) },
   'work-offices': { communityId: id, offices, appliedNonce: optional(text) },
 } satisfies FrameTable
-
-export type WorkPlaceServerFrame = FramesOf<typeof WORK_PLACE_FRAMES>

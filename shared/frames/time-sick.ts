@@ -1,16 +1,5 @@
 // Sick reports. No frame holds a reason, and only the person and those who handle leave are sent any of these.
-import {
-  amount,
-  type FramesOf,
-  type FrameTable,
-  flag,
-  id,
-  oneOf,
-  optional,
-  orElse,
-  recordOf,
-  uniqueListOf,
-} from './readers.ts'
+import { amount, type FrameTable, flag, id, oneOf, optional, orElse, recordOf, uniqueListOf } from './readers.ts'
 import { calendarDay, type InCompany, leaveYear } from './time-readers.ts'
 
 /** A follow-up that is due some weeks into a sickness. */
@@ -94,5 +83,3 @@ export const SICK_FRAMES = {
   'sick-reports': { communityId: id, scope: orElse(oneOf('open'), 'mine'), reports: uniqueListOf(sickReport, 'id') },
   'sick-member-reports': { communityId: id, userId: id, reports: uniqueListOf(sickReport, 'id') },
 } satisfies FrameTable
-
-export type SickServerFrame = FramesOf<typeof SICK_FRAMES>

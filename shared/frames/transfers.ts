@@ -4,7 +4,6 @@ import { putHeaders } from './media.ts'
 import {
   amount,
   type FieldsOf,
-  type FramesOf,
   type FrameTable,
   id,
   oneOf,
@@ -96,5 +95,3 @@ export const TRANSFER_FRAMES = {
   'avatar-upload-grant': IMAGE_GRANT,
   'community-icon-upload-grant': { ...IMAGE_GRANT, communityId: id },
 } satisfies FrameTable
-
-export type TransferServerFrame = FramesOf<typeof TRANSFER_FRAMES>

@@ -5,7 +5,7 @@ import { findMentionSpans } from './mentions.ts'
 import { cutAround, MENTION_CLASS, SPOILER_CLASS, spanNode, splitTexts, walk } from './tree.ts'
 
 export const SPOILER_MARKER = '||'
-export const SPOILER_LABEL = 'Spoiler, click to reveal'
+const SPOILER_LABEL = 'Spoiler, click to reveal'
 const SPOILER_RE = /\|\|(.+?)\|\|/gs
 
 /** Whom a body may mention, and who reads it. */

@@ -22,10 +22,10 @@ const TOO_MANY_CONTAINERS = new RegExp(`^(?:${CONTAINER}){${MAX_QUOTE_DEPTH + 1}
 /** A long "- - - -" is a rule, not lists within lists. */
 const SPACED_RULE = /^ {0,3}([-*])(?:[ \t]|\1)*$/
 
-export const tooDeeplyNested = (body: string): boolean =>
+const tooDeeplyNested = (body: string): boolean =>
   body.split(LINE_END).some((line) => TOO_MANY_CONTAINERS.test(line) && !SPACED_RULE.test(line))
 
-export function isEmptyCodeFence(body: string): boolean {
+function isEmptyCodeFence(body: string): boolean {
   const trimmed = body.trim()
   if (!trimmed.startsWith('```')) return false
   const afterOpening = trimmed.replace(/^[^\n]*\n?/, '')
@@ -48,7 +48,7 @@ function* linesOutsideFences(body: string) {
   }
 }
 
-export function tooManyDelimiters(body: string): boolean {
+function tooManyDelimiters(body: string): boolean {
   if (body.length <= MAX_INLINE_DELIMITER_RUNS) return false
   let runs = 0
   for (const line of linesOutsideFences(body)) {

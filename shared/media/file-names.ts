@@ -1,6 +1,6 @@
 import { cutText } from '../text.ts'
 
-export const MAX_FILE_NAME_LEN = 128
+const MAX_FILE_NAME_LEN = 128
 export const TRAILING_EXT_RE = /\.[a-z0-9]{1,5}$/i
 
 /** Controls, direction marks and the like. The two joiners stay: scripts and emoji need them. */

@@ -12,6 +12,9 @@ export class SecretError extends Error {
   }
 }
 
+/** A restore that keeps a full list of devices. Only the text of an error reaches the page. */
+export const NO_ROOM_ERROR = 'no room for this device'
+
 export function ensure(rule: unknown, kind: SecretErrorKind, message: string): asserts rule {
   if (!rule) throw new SecretError(kind, message)
 }

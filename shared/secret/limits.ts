@@ -67,8 +67,6 @@ export const SECRET_SENT_AT_SKEW_MS = 10 * 60_000
 export const SECRET_LIMITS_LINE_REMEMBERED = 200
 export const SECRET_BACKFILL_BATCH = 32
 
-export const SECRET_HK_WRAP_BYTES = SECRET_MSG_WRAP_BYTES
-export const SECRET_HK_WRAP_B64_LEN = SECRET_MSG_WRAP_B64_LEN
 /** History-key wraps that one envelope brings to a device. */
 export const SECRET_HK_WRAPS_MAX = 5
 export const SECRET_ANCHOR_BLOCK_MIN_BYTES = 3 * 32 + 1
@@ -93,7 +91,6 @@ export const SECRET_PROVISION_MAX_BAD_MACS = 5
 export const SECRET_APPROVAL_CODE_LEN = 16
 export const SECRET_APPROVAL_SECRET_BYTES = 10
 export const SECRET_LINK_SECRET_BYTES = 32
-export const SECRET_PAIR_TICKET_LEN = 24
 export const SECRET_PAIR_SECRET_BYTES = 32
 export const SECRET_CARRIED_HELD_MAX = 8
 export const SECRET_CARRIED_BURNED_MAX = 64

@@ -30,7 +30,7 @@ export type Ability = { state: 'hidden' | 'enabled'; reason?: undefined } | { st
 
 export const HIDDEN: Ability = { state: 'hidden' }
 export const ENABLED: Ability = { state: 'enabled' }
-export const disabled = (reason: string): Ability => ({ state: 'disabled', reason })
+const disabled = (reason: string): Ability => ({ state: 'disabled', reason })
 
 /** What the caller knows of the case. A check that needs an absent field is skipped. */
 export interface TimeAbilityContext {

@@ -32,9 +32,6 @@ export function calendarDayFromDayNumber(number: number): string {
 export const isCalendarDay = (text: string): boolean =>
   /^(19|2\d)\d\d-\d\d-\d\d$/.test(text) && calendarDayFromDayNumber(dayNumberFromCalendarDay(text)) === text
 
-export const shiftCalendarDay = (year: number, month: number, day: number, days: number) =>
-  dateOfDayNumber(dayNumber(year, month, day) + days)
-
 export const addCalendarDays = (day: string, days: number): string =>
   calendarDayFromDayNumber(dayNumberFromCalendarDay(day) + days)
 

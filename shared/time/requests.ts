@@ -3,7 +3,7 @@ import { DAY_MS } from '../days.ts'
 import { plural } from '../text.ts'
 
 /** "cancelled" is a withdrawn request, or leave that its member cancelled; "reversed" is leave that a manager undid. */
-export const REQUEST_STATES = ['pending', 'approved', 'declined', 'cancelled', 'reversed'] as const
+const REQUEST_STATES = ['pending', 'approved', 'declined', 'cancelled', 'reversed'] as const
 
 export type RequestState = (typeof REQUEST_STATES)[number]
 
@@ -19,8 +19,6 @@ const DONE = { approve: 'approved', decline: 'declined', cancel: 'cancelled' }
 /** A state of a newer server reads as closed. */
 export const parseRequestState = (value: unknown): RequestState =>
   REQUEST_STATES.find((state) => state === value) ?? 'cancelled'
-
-export const isTerminalState = (state: RequestState): boolean => state !== 'pending'
 
 export const transitionRefusal = (state: RequestState, action: keyof typeof DONE): string | null =>
   state === 'pending' ? null : `This request has ${HAS_BEEN[state]} and cannot be ${DONE[action]}.`

@@ -5,7 +5,7 @@ import { zonedDateParts } from './zones.ts'
 const LOCAL_DATETIME_RE = /^(\d{4})-(\d\d)-(\d\d)T(\d\d):(\d\d)(?::(\d\d))?$/
 
 /** How far the zone's clock is ahead of UTC, in milliseconds. Exact for an instant on a whole second. */
-export function offsetAt(ts: number, zone: string): number {
+function offsetAt(ts: number, zone: string): number {
   const { year, month, day, hour, minute, second } = zonedDateParts(ts, zone)
   return Date.UTC(year, month - 1, day, hour, minute, second) - ts
 }

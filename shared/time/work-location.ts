@@ -19,7 +19,7 @@ export const WORK_LOCATION_GLYPH: Record<WorkLocation['kind'], string> = { home:
 
 export const WORK_LOCATION_PART_LABEL = { day: 'All day', am: 'Morning', pm: 'Afternoon' } as const
 
-export const officeOf = (location: WorkLocation, offices: readonly WorkOffice[]): WorkOffice | null =>
+const officeOf = (location: WorkLocation, offices: readonly WorkOffice[]): WorkOffice | null =>
   (location.kind === 'office' && offices.find(({ id }) => id === location.officeId)) || null
 
 export function workLocationLabel(location: WorkLocation, offices: readonly WorkOffice[]): string {
@@ -27,11 +27,11 @@ export function workLocationLabel(location: WorkLocation, offices: readonly Work
   return location.kind === 'away' ? location.place : (officeOf(location, offices)?.name ?? 'Office')
 }
 
-export const workLocationZone = (location: WorkLocation, offices: readonly WorkOffice[]): string | null =>
+const workLocationZone = (location: WorkLocation, offices: readonly WorkOffice[]): string | null =>
   (location.kind === 'away' ? location : officeOf(location, offices))?.zone ?? null
 
 /** "14:05 in Lisbon" */
-export const placeLocalTimeLabel = (ts: number, zone: string, place: string): string | null =>
+const placeLocalTimeLabel = (ts: number, zone: string, place: string): string | null =>
   isValidTimeZone(zone) ? `${memberLocalTime(zone, ts)} in ${isolate(place)}` : null
 
 const clockFace = (ts: number, zone: string) => `${zonedDateParts(ts, zone).day} ${memberLocalTime(zone, ts)}`

@@ -4,7 +4,7 @@ import type { AbsenceWindow, WorkingHoursProjection } from '../frames/index.ts'
 import { calendarDayLabel, calendarDayShortLabel } from './calendar-days.ts'
 import { calendarDayInZone, isValidTimeZone, zonedDateParts } from './zones.ts'
 
-export const safeZone = (zone: string | null | undefined): string => (zone && isValidTimeZone(zone) ? zone : 'UTC')
+const safeZone = (zone: string | null | undefined): string => (zone && isValidTimeZone(zone) ? zone : 'UTC')
 
 /** Null when unknown. Of two changes at one instant, the later listed counts. */
 export function workingHoursAt(hours: WorkingHoursProjection, now: number): boolean | null {

@@ -7,6 +7,7 @@ import { beforeAll, beforeEach, expect, type Mock, test, vi } from 'vitest'
 import { CH } from '../../bridge/channels.ts'
 import type { FriendRecord, ServerFrame, UserRecord } from '../../shared/frames/index.ts'
 import { AT_HOME, type CallState } from '../domains/calls/index.ts'
+import { readDraft, secretDraftKey, writeDraft } from '../domains/drafts/index.ts'
 import { testNetwork } from '../ground/gateway/test-network.ts'
 import { isConversationMuted, MUTE_FOREVER, markOnboarded, SK, writeText } from '../ground/prefs/index.ts'
 import { createStore } from '../ground/state/store.ts'
@@ -15,6 +16,7 @@ import type { CallScreen } from '../screens/call/CallScreen.tsx'
 import { DmThreadHost } from '../screens/chats/index.ts'
 import { AuthScreen } from '../screens/sign-in/index.ts'
 import { playMain } from '../test-bridge.ts'
+import { drawMarkdown } from '../widgets/messages/content/draw.ts'
 import { type ProfileCard, type ReportModal, useProfileViewer } from '../widgets/people/index.ts'
 import { App } from './App.tsx'
 
@@ -293,6 +295,19 @@ test('typing and presence of someone who is not on the screen draw nothing', asy
   }
   expect(await drawsFor('noor')).toBe(0)
   expect(await drawsFor('ilvo')).toBeGreaterThan(0)
+})
+
+test('an ended session takes secret drafts and drawn messages out of memory, and keeps ordinary drafts', async () => {
+  await start()
+  const secretKey = secretDraftKey('mirel', 'ilvo')
+  writeDraft(secretKey, 'for your eyes', false)
+  writeDraft('u:mirel:dm:ilvo', 'see you')
+  const drawn = drawMarkdown('**for your eyes**', {})
+  expect(drawMarkdown('**for your eyes**', {})).toBe(drawn)
+
+  await receive({ type: 'rejected', reason: 'session-revoked' })
+  expect([readDraft(secretKey, false), readDraft('u:mirel:dm:ilvo')]).toEqual(['', 'see you'])
+  expect(drawMarkdown('**for your eyes**', {})).not.toBe(drawn)
 })
 
 test('an ended session leaves no card or question; the next person gets their own rail and mutes', async () => {

@@ -34,6 +34,7 @@ import { useNotificationPrefs, useNotifications } from '../domains/notifications
 import { useAuth, useServerConfig } from '../domains/session/index.ts'
 import { useAutoUpdate } from '../domains/update/index.ts'
 import { useSameRecord, useStable } from '../ground/state/latest.ts'
+import { useForgetAtSignOut } from '../ground/state/private-memory.ts'
 import { pick, useSelected } from '../ground/state/source.ts'
 import { useOnce } from '../ground/state/store.ts'
 import { useToast } from '../ground/ui/feedback/index.ts'
@@ -121,6 +122,7 @@ function useAccount(
   const autoDownload = mediaPrefs.prefs.autoDownloadFromFriends
   const transfers = useTransfers({ gateway, serverUrl, authEpoch, self, autoDownload, toast })
   useComposerIdentityReset(authEpoch, self?.id ?? null)
+  useForgetAtSignOut(self?.id ?? null)
 
   // While the server demands a newer version, everything that needs a signed-in person is switched off.
   const liveSelf = updateRequired ? null : self

@@ -12,7 +12,7 @@ import { ask, askChoice } from './dialogs.ts'
 import type { SecretConfirmAnswer, SecretConfirmRequest } from './requests.ts'
 import { secretConfirmText, secretKeysChangedYesText } from './texts.ts'
 
-export type { NamedDevice, SecretConfirm, SecretConfirmAnswer, SecretConfirmRequest } from './requests.ts'
+export type { SecretConfirmRequest } from './requests.ts'
 
 const HERE = 'computer'
 

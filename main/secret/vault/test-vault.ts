@@ -53,7 +53,7 @@ export function messageOf(from: TestChain, to: TestChain, changes: Partial<Messa
   return { ...sealed, version }
 }
 
-export function memoryStore() {
+function memoryStore() {
   const store = {
     entries: new Map() as ReadonlyMap<string, string>,
     /** While set, every write fails with it. */

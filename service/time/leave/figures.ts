@@ -48,8 +48,12 @@ const setEntitlement = writingMember<Asked<'leave-entitlement-set'>>(
     if (!isWholeBetween(minutes, 0, MAX_LEAVE_ENTITLEMENT_MINUTES)) return REFUSALS.badValue
     if (!isWholeBetween(part ?? 0, 0, minutes)) return 'The statutory part cannot be more than the entitlement.'
     const key = keyOf(member, leaveYear)
-    const split = part === undefined ? entitlements.find(ctx, member, key)?.statutoryMinutes : (part ?? undefined)
+    const held = entitlements.find(ctx, member, key)
+    const split = part === undefined ? held?.statutoryMinutes : (part ?? undefined)
     const statutoryMinutes = split && Math.min(split, minutes)
+    // The stored figure changes nothing, but its writer waits for an answer.
+    if (held?.minutes === minutes && held.statutoryMinutes === statutoryMinutes)
+      return void asker.reply(balanceFrame(ctx, personOf(ctx, member), leaveYear))
     changePerson(ctx, member, () =>
       entitlements.set(ctx, key, { ...whoOf(member), leaveYear, minutes, statutoryMinutes }),
     )

@@ -210,3 +210,17 @@ test('those above an absent approver are told so, and a request that has waited 
   expect(await hr.takeOnly('time-notice')).toMatchObject([{ kind: 'escalated' }, { kind: 'nudge', ageDays: 14 }])
   expect(await oldClient.takeOnly('time-notice')).toEqual([])
 })
+
+test('the writer gets the balance also for an entitlement that is stored already, and for a far year’s last figure', async () => {
+  const { cy, hana, at } = await companyScene()
+  const hr = await at(hana)
+  const entitlement = { type: 'leave-entitlement-set', userId: cy.id, leaveYear: '2026', minutes: H } as const
+  await hr.ask(entitlement)
+  expect(await hr.ask(entitlement)).toMatchObject([{ type: 'leave-balance', entitlementMinutes: H }])
+
+  const allowance = { type: 'sick-allowance-set', userId: cy.id, leaveYear: '2030' } as const
+  await hr.ask({ ...allowance, minutes: H })
+  expect(await hr.ask({ ...allowance, minutes: null })).toMatchObject([
+    { leaveYear: '2030', sick: { allowanceFrom: 'default' } },
+  ])
+})

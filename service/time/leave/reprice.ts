@@ -7,7 +7,7 @@ import type { Access } from '../../communities/access.ts'
 import { audit, personAsTarget } from '../../communities/audit.ts'
 import type { Context } from '../../core/context.ts'
 import { hashToken } from '../../core/secrets.ts'
-import { daysIn, type Person, plannedHours } from '../person.ts'
+import { daysIn, type Person, plannedHours, sickDaysOf } from '../person.ts'
 import { approvedLeaveOf, type LeaveRequest, leaveRequests } from '../records.ts'
 import { costIn, settle, wasRefunded, withRefunds, yearsOf } from './ledger.ts'
 
@@ -19,13 +19,15 @@ export interface Repricing {
 /** All the person's approved leave under their changed hours. A day without a contract costs nothing here. */
 export function repricingsOf(ctx: Context, changed: Person): Repricing[] {
   const done: Repricing[] = []
+  const sick = new Set(sickDaysOf(ctx, changed))
   for (const before of approvedLeaveOf(ctx, changed)) {
     // Two requests may share a free day. When it becomes a working day, only the first is charged for it.
     const cover = approvedLeaveCover(done.map(({ after }) => after))
     const hoursOn = (day: string) =>
       leaveCollides(cover.get(day) ?? [], before.span) ? [] : (plannedHours(changed, day) ?? [])
     const priced = { ...before, ...priceLeave(daysIn(before), hoursOn, before.span) }
-    done.push({ before, after: withRefunds(priced, (day) => wasRefunded(before, day)) })
+    // A sick day that was free had nothing to give back, until now.
+    done.push({ before, after: withRefunds(priced, (day) => sick.has(day) || wasRefunded(before, day)) })
   }
   return done
 }

@@ -6,13 +6,13 @@ import { sumOf } from '../../../shared/time/numbers.ts'
 import type { Context } from '../../core/context.ts'
 import type { Frozen } from '../../store/frozen.ts'
 import { deciderFields, ownList, waitsFor } from '../deciders.ts'
-import { compareDays, daysIn, type Person, personOf } from '../person.ts'
+import { compareDays, daysIn, type Person, personOf, sickDaysOf } from '../person.ts'
 import { approvedLeaveOf, type LeaveRequest, leaveRequests, leaveTypes } from '../records.ts'
 import { type Colleague, colleaguesIn, mayWrite } from '../rights.ts'
 import { sickBalanceOf, sickDefaultOf } from '../sick/views.ts'
 import { type OfCompany, whoOf } from '../tables.ts'
 import { balanceOf } from './balance.ts'
-import { deductsNow, priceFor, yearsOf } from './ledger.ts'
+import { deductsNow, priceFor, withRefunds, yearsOf } from './ledger.ts'
 
 /** The law's minimum is four working weeks a year. */
 const STATUTORY_WEEKS = 4
@@ -42,9 +42,11 @@ function forDecider(ctx: Context, stored: LeaveRequest): LeaveRequestRecord {
   const person = personOf(ctx, stored)
   const request = atTodaysPrice(person, stored)
   if (!deductsNow(ctx, request)) return recordOf(request)
+  const sick = new Set(sickDaysOf(ctx, person))
+  const charged = withRefunds(request, (day) => sick.has(day))
   const balanceAfter = yearsOf(request).map((leaveYear) => ({
     leaveYear,
-    remainingMinutes: balanceOf(ctx, person, leaveYear, request).remainingMinutes,
+    remainingMinutes: balanceOf(ctx, person, leaveYear, charged).remainingMinutes,
   }))
   return { ...recordOf(request), balanceAfter }
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { PERM } from '../../../shared/permissions.ts'
 import { TIME_REFUSALS } from '../../../shared/time/refusals.ts'
 import { blocks } from '../../../shared/time/test-blocks.ts'
-import { companyScene, lastOf } from '../../testing/company-scene.ts'
+import { AMSTERDAM, companyScene, lastOf } from '../../testing/company-scene.ts'
 
 const H = 60
 
@@ -113,4 +113,38 @@ test('a default allowance holds for later years, and a member’s own figure win
   })
   await hr.ask({ type: 'sick-allowance-set', userId: cy.id, leaveYear: '2026', minutes: 0 })
   expect(['2024', '2026', '2027'].map((year) => balance(cy, year).sick?.allowanceMinutes)).toEqual([null, 0, 600])
+})
+
+test('a colleague’s roster and absences read the same for a week of sickness as for a week of leave', async () => {
+  const { service, communityId, ben, cy, dee, at } = await companyScene()
+  const week = { fromDay: '2026-01-05', toDay: '2026-01-09' }
+  service.grantLeave(communityId, ben.id, week)
+  await (await at(cy)).ask({ type: 'sick-report', fromDay: week.fromDay, expectedBackDay: '2026-01-10' })
+  const absences = lastOf(await (await at(dee)).ask({ type: 'team-absences-req', ...week }), 'team-absences')
+  const [onLeave, offSick] = [ben, cy].map(({ id }) => {
+    const { workingHours, absentUntil } = service.roster(communityId).find(({ userId }) => userId === id) ?? {}
+    return { workingHours, absentUntil, spans: absences?.members.find(({ userId }) => userId === id)?.spans }
+  })
+  expect(onLeave).toMatchObject({ spans: [week], workingHours: { working: false } })
+  expect(offSick).toEqual(onLeave)
+})
+
+test('a sick day costs no leave, also when a later contract makes a working day of it', async () => {
+  const { service, communityId, cy, at, balance } = await companyScene()
+  service.grantLeave(communityId, cy.id, { fromDay: '2026-01-02', toDay: '2026-01-06' })
+  await (await at(cy)).ask({ type: 'sick-report', fromDay: '2026-01-02' })
+  const everyDay = Array.from({ length: 7 }, () => blocks('9-13'))
+  service.setContract(communityId, cy.id, { ...AMSTERDAM, effectiveFrom: '2026-01-01', blocks: everyDay })
+  expect(balance(cy).usedMinutes).toBe(4 * H)
+})
+
+test('the approver is shown the balance that approving leaves, without the days that sickness gives back', async () => {
+  const { service, communityId, ben, cy, at, balance } = await companyScene()
+  const requestId = service.askLeave(communityId, cy.id, { fromDay: '2026-01-05', toDay: '2026-01-06' })
+  const approver = await at(ben)
+  await (await at(cy)).ask({ type: 'sick-report', fromDay: '2026-01-05' })
+  const queue = lastOf(await approver.ask({ type: 'leave-request-list-req', scope: 'pending' }), 'leave-requests')
+  await approver.ask({ type: 'leave-request-decide', requestId, approve: true })
+  const shown = queue?.requests[0]?.balanceAfter?.[0]?.remainingMinutes
+  expect([shown, balance(cy).remainingMinutes]).toEqual([192 * H, 192 * H])
 })

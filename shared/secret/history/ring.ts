@@ -41,7 +41,7 @@ export function setCurrent(ring: HistoryKeyRing, secret: Uint8Array): HistoryKey
 export const addCached = (ring: HistoryKeyRing, { hkId, sk }: HkEntry): HistoryKeyRing =>
   holds(ring, hkId) ? ring : { ...ring, cache: { ...ring.cache, [hkId]: b64u(sk) } }
 
-export function judgeEntry(
+function judgeEntry(
   ring: HistoryKeyRing,
   entry: HkEntry,
   bundleHkId: string,

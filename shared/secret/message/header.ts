@@ -36,7 +36,7 @@ import {
   type MessageHeader,
 } from './types.ts'
 
-export { isV2Header, versionKey } from './header-fields.ts'
+export { isV2Header } from './header-fields.ts'
 
 export const headerVersion = (header: MessageHeader): EnvelopeVersion => header.version ?? ENVELOPE_VERSION
 

@@ -7,7 +7,7 @@ import { CTX_MSG_SIG, CTX_MSG_SIG_V2 } from '../labels.ts'
 import { HASH_BYTES, SECRET_CT_B64_MAX, SECRET_CT_B64_MIN, SECRET_CT_V2_B64_MAX, SIG_BYTES } from '../limits.ts'
 import { signCtx, verifyCtx } from '../signature.ts'
 import { isV2Header } from './header.ts'
-import { ENVELOPE_V2_VERSION, ENVELOPE_VERSION, type EnvelopeVersion, type SecretEnvelope } from './types.ts'
+import { ENVELOPE_V2_VERSION, type EnvelopeVersion, type SecretEnvelope } from './types.ts'
 
 const labelFor = (header: Uint8Array) => (isV2Header(header) ? CTX_MSG_SIG_V2 : CTX_MSG_SIG)
 
@@ -32,9 +32,6 @@ export function ctBytes(ct: unknown, version: EnvelopeVersion): Uint8Array | nul
   if (typeof ct !== 'string' || ct.length < SECRET_CT_B64_MIN || ct.length > maxLength) return null
   return b64Bytes(ct, maxLength)
 }
-
-export const isCtShape = (ct: unknown, version: EnvelopeVersion = ENVELOPE_VERSION): ct is string =>
-  ctBytes(ct, version) !== null
 
 export const ctHashB64 = (ct: string): string =>
   b64u(sha256(canonicalBytes(ct, 'bad-input', 'ct is not base64url', 'ct not canonical base64url')))

@@ -74,7 +74,7 @@ function judgeSuccessor(pin: RosterPin, opened: OpenedRoster, events: PinEvent[]
 }
 
 /** One successor; what it changed is appended to `events`. */
-export function step(pin: RosterPin, opened: OpenedRoster, events: PinEvent[]): RosterPin {
+function step(pin: RosterPin, opened: OpenedRoster, events: PinEvent[]): RosterPin {
   const { epoch } = opened.roster
   const { added, removed, v2 } = judgeSuccessor(pin, opened, events)
   for (const device of added) events.push({ kind: 'added', device, epoch })

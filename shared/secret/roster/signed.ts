@@ -23,7 +23,7 @@ import {
 
 const WRONG_AIK = 'AIK does not match the roster'
 
-export const rosterHash = (bytes: Uint8Array): string => b64u(sha256(bytes))
+const rosterHash = (bytes: Uint8Array): string => b64u(sha256(bytes))
 
 /** Unchecked: the encoder judges it. For version 2 the caller adds `via`. */
 export const rosterDeviceOf = (

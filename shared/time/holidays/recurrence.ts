@@ -19,7 +19,7 @@ export const defaultTemplateRecurrence = (type: string | undefined): TemplateRec
 })
 
 /** Null for a date that doesn't exist. */
-export function holidayDayKey(year: number, month: number, day: number): string | null {
+function holidayDayKey(year: number, month: number, day: number): string | null {
   const dayKey = `${year}-${twoDigits(month)}-${twoDigits(day)}`
   return isCalendarDay(dayKey) ? dayKey : null
 }

@@ -79,7 +79,7 @@ export function overlongDay(changes: readonly DayChange[], firstDay = ''): strin
 }
 
 /** Null when either day is free. */
-export function restAcross(day: DayBlocks, nextDay: DayBlocks): number | null {
+function restAcross(day: DayBlocks, nextDay: DayBlocks): number | null {
   const [last, first] = [day.at(-1), nextDay[0]]
   return last && first ? MINUTES_PER_DAY - blockEnd(last) + first.startMinute : null
 }

@@ -46,7 +46,7 @@ export const draftFrom = (record: ScheduleBody | null | undefined, zone: string,
 })
 
 /** No list is the same as seven nulls. */
-export const sameOverrides = (a: CoreOverrides | null | undefined, b: CoreOverrides | null | undefined): boolean =>
+const sameOverrides = (a: CoreOverrides | null | undefined, b: CoreOverrides | null | undefined): boolean =>
   WEEK_DISPLAY_ORDER.every((weekday) => {
     const [x, y] = [a?.[weekday], b?.[weekday]]
     return x && y ? sameDayBlocks(x, y) : !x && !y

@@ -41,7 +41,7 @@ export const todayNow = ({ scheduleToday }: WithContractToday, now = Date.now())
   calendarDayInZone(now, zoneOrDevice(scheduleToday?.zone))
 
 /** The day's deviation, else the contract's hours. Holidays aren't applied. */
-export function effectiveDayBlocks({ dayKey, schedules, deviations }: MemberDay): DayBlocks | null {
+function effectiveDayBlocks({ dayKey, schedules, deviations }: MemberDay): DayBlocks | null {
   if (!isCalendarDay(dayKey)) return null
   return deviations?.get(dayKey) ?? scheduleForDay(schedules, dayKey)?.blocks[weekdayOfDayKey(dayKey)] ?? null
 }
@@ -53,7 +53,7 @@ export function holidayLookupOf(days: readonly HolidayDayRecord[]): HolidayLooku
 }
 
 /** Without a contract in force, a member follows no calendar. */
-export function calendarForDay(schedules: readonly ScheduleBody[], dayKey: string, defaultCalendarId: string | null) {
+function calendarForDay(schedules: readonly ScheduleBody[], dayKey: string, defaultCalendarId: string | null) {
   const contract = scheduleForDay(schedules, dayKey)
   return contract && (contract.holidayCalendarId ?? defaultCalendarId)
 }

@@ -11,7 +11,7 @@ export interface DeviationRange extends DayRange {
 }
 
 /** They overlap, or no day lies between them. */
-export const touches = (a: DayRange, b: DayRange): boolean =>
+const touches = (a: DayRange, b: DayRange): boolean =>
   b.fromDay <= addCalendarDays(a.toDay, 1) && b.toDay >= addCalendarDays(a.fromDay, -1)
 
 export const byDay = (a: { dayKey: string }, b: { dayKey: string }): number =>

@@ -26,8 +26,7 @@ export const isLeaveSpan = ({ startMinute, endMinute }: LeaveSpan, fromDay: stri
   isWholeBetween(startMinute, 0, MINUTES_PER_DAY) &&
   isWholeBetween(endMinute, startMinute + 1, MINUTES_PER_DAY)
 
-export const leaveSpanBlocks = ({ startMinute, endMinute }: LeaveSpan): DayBlocks =>
-  blocksBetween(startMinute, endMinute)
+const leaveSpanBlocks = ({ startMinute, endMinute }: LeaveSpan): DayBlocks => blocksBetween(startMinute, endMinute)
 
 export const formatLeaveSpan = ({ startMinute, endMinute }: LeaveSpan): string =>
   `${minutesToHhmm(startMinute)}–${minutesToHhmm(endMinute)}`
@@ -86,6 +85,10 @@ export function approvedLeaveCover(requests: readonly Pick<LeaveRequestRecord, '
 /** Without a span the whole day is asked for. Touching is no collision. */
 export const leaveCollides = (cover: DayBlocks, span?: LeaveSpan | null): boolean =>
   (span ? intersectDayBlocks(cover, leaveSpanBlocks(span)) : cover).length > 0
+
+/** What taking the leave back returns: its price, less what sick days have given back already. */
+export const leaveChargedMinutes = ({ minutes, sickRefunded = [] }: LeaveRequestRecord): number =>
+  minutes - sumOf(sickRefunded, (day) => day.minutes)
 
 /** A type that isn't known counts as coming out of the balance. */
 export const pendingLeaveMinutes = (

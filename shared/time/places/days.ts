@@ -2,7 +2,7 @@
 import type { WorkLocationPart } from '../../frames/index.ts'
 import type { WorkDay, WorkLocation } from '../work-location.ts'
 
-export const WORK_LOCATION_PARTS = ['day', 'am', 'pm'] as const
+const WORK_LOCATION_PARTS = ['day', 'am', 'pm'] as const
 
 export const EMPTY_WORK_DAY: WorkDay = { day: null, am: null, pm: null }
 
@@ -41,7 +41,7 @@ export const workDayParts = (day: WorkDay): PartAt[] =>
 
 export const overlayWorkDay = (base: WorkDay, top: WorkDay): WorkDay => foldWorkDay(workDayParts(top), base)
 
-export const isRemoteWork = (location: WorkLocation | null): boolean => location !== null && location.kind !== 'office'
+const isRemoteWork = (location: WorkLocation | null): boolean => location !== null && location.kind !== 'office'
 
 /** 0, 0.5 or 1. */
 export const remoteShareOf = ({ day, am, pm }: WorkDay): number =>

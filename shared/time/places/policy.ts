@@ -34,7 +34,7 @@ export const workLocationsEnabled = (community: Switched, features: ServerFeatur
 export const workLocationsPaused = (community: Switched, features: ServerFeatures): boolean =>
   isOffered(community, features) && community?.workLocationsOff === true
 
-export const hasWorkLimit = (limit: Limit): boolean =>
+const hasWorkLimit = (limit: Limit): boolean =>
   limit ? limit.maxRemoteDays !== null || limit.officeWeekdays.length > 0 : false
 
 /** Null for a limit that sets nothing. */
@@ -98,7 +98,7 @@ export function workLimitIssues(
   ]
 }
 
-export function workPatternLimitIssues(limit: Limit, before: RawPattern, after: RawPattern): string[] {
+function workPatternLimitIssues(limit: Limit, before: RawPattern, after: RawPattern): string[] {
   if (!limit) return []
   const share = (pattern: RawPattern, weekdays: readonly number[] = WEEK_DISPLAY_ORDER) =>
     sumOf(weekdays, (weekday) => remoteShareOf(workPatternDay(pattern, weekday)))

@@ -22,7 +22,7 @@ export const allDayInstants = (startDay: string, endDay: string) => ({
   endsAt: localMidnight(addCalendarDays(endDay, 1)),
 })
 
-export function allDayRangeLabel(startDay: string, endDay: string, today?: string): string {
+function allDayRangeLabel(startDay: string, endDay: string, today?: string): string {
   const from = calendarDayLabel(startDay, today)
   return `${startDay === endDay ? from : `${from} – ${calendarDayLabel(endDay, today)}`} · All day`
 }

@@ -31,7 +31,7 @@ export interface EventSyncOptions extends CalendarEvents, Pick<GatewayChannel, '
   clock?: Clock
 }
 
-export const MY_EVENTS_IDLE: MyEventsState = { state: 'idle', skipped: [] }
+const MY_EVENTS_IDLE: MyEventsState = { state: 'idle', skipped: [] }
 
 export const NO_EVENTS: EventsState = {
   communityEvents: {},

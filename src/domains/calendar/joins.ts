@@ -28,8 +28,16 @@ function newWaiter(): Waiter {
 
 export function createJoins(store: Store<EventsState>, options: () => EventSyncOptions, clock: Clock) {
   const waiters = new Map<string, Waiter>()
-  /** By event: the call that was open when Join was pressed. It outlives the waiter, since a room can come late. */
-  const pressedIn = new Map<string, string | undefined>()
+  /**
+   * By event, in the order of the presses: the calls that its Join may replace. They are the one that was open then, and
+   * those of earlier Joins. It outlives the waiter, since a room can come late.
+   */
+  const replaces = new Map<string, Set<string | undefined>>()
+
+  function yieldToLaterJoins(eventId: string, roomId: string) {
+    const order = [...replaces.keys()]
+    for (const later of order.slice(order.indexOf(eventId) + 1)) replaces.get(later)?.add(roomId)
+  }
 
   function settle(eventId: string, result: EventJoinResult) {
     const waiter = waiters.get(eventId)
@@ -61,7 +69,8 @@ export function createJoins(store: Store<EventsState>, options: () => EventSyncO
       if (running) return running.promise
       const waiter = newWaiter()
       waiters.set(eventId, waiter)
-      pressedIn.set(eventId, options().openCallRoom?.())
+      replaces.delete(eventId)
+      replaces.set(eventId, new Set([options().openCallRoom?.()]))
       store.update((held) => ({ ...held, joiningEvents: withKey(held.joiningEvents, eventId, true) }))
       void sendWhenLive(communityId, eventId, waiter)
       return waiter.promise
@@ -69,7 +78,8 @@ export function createJoins(store: Store<EventsState>, options: () => EventSyncO
 
     onRoom({ communityId, eventId, roomId }: ServerFrameOf<'community-event-room'>) {
       const open = options().openCallRoom?.()
-      const beganAnotherCall = pressedIn.has(eventId) && open !== undefined && open !== pressedIn.get(eventId)
+      const beganAnotherCall = open !== undefined && replaces.get(eventId)?.has(open) === false
+      yieldToLaterJoins(eventId, roomId)
       if (!beganAnotherCall) options().onEventRoom?.(communityId, eventId, roomId)
       settle(eventId, { ok: true })
     },
@@ -83,7 +93,7 @@ export function createJoins(store: Store<EventsState>, options: () => EventSyncO
     onReconnected: () => failSent('dropped'),
 
     reset() {
-      pressedIn.clear()
+      replaces.clear()
       for (const eventId of waiters.keys()) fail(eventId, 'offline')
     },
   }

@@ -140,3 +140,15 @@ test.each([
   s.hear(ROOM)
   expect(s.onEventRoom).toHaveBeenCalledTimes(times)
 })
+
+test.each([
+  ['first', 'second'],
+  ['second', 'first'],
+])('of two quick Joins the later one wins, when the rooms come as %s, %s', async (...answered) => {
+  const s = setUp()
+  s.onEventRoom.mockImplementation((_community, _event, roomId) => s.openCallRoom.mockReturnValue(roomId))
+  for (const eventId of ['first', 'second']) void s.joinCommunityEvent('a', eventId)
+  await Promise.resolve()
+  for (const eventId of answered) s.hear({ type: 'community-event-room', communityId: 'a', eventId, roomId: eventId })
+  expect(s.onEventRoom).toHaveBeenLastCalledWith('a', 'second', 'second')
+})

@@ -13,7 +13,7 @@ export interface CallRowView {
   canAskCallBack?: boolean
 }
 
-export function fmtCallDuration(seconds: number): string {
+function fmtCallDuration(seconds: number): string {
   const minutes = Math.floor(seconds / 60)
   if (minutes < 1) return `${seconds}s`
   if (minutes >= 60) return `${Math.floor(minutes / 60)}h ${minutes % 60}m`

@@ -106,7 +106,7 @@ function afterFrame(calls: Calls, frame: ServerFrame, selfId: string | null): Ca
   }
 }
 
-export function createCallInvites(options: () => CallInviteOptions) {
+function createCallInvites(options: () => CallInviteOptions) {
   const state = createStore(NO_CALLS)
   const change = (changes: Partial<Calls>) => state.update((calls) => patched(calls, changes))
   const send = (frame: Parameters<Send>[0]) => void options().send(frame)

@@ -38,7 +38,7 @@ export function usePeerAvatarSources(self: UserRecord | null, { friends, groups,
   )
 }
 
-export function findPerson(userId: string, { self, friends, groups, communityRosters }: PeopleSource): Person | null {
+function findPerson(userId: string, { self, friends, groups, communityRosters }: PeopleSource): Person | null {
   if (self?.id === userId) return self
   const isThem = (person: { userId: string }) => person.userId === userId
   const groupMembers = () => Object.values(groups).flatMap((group) => group.members)

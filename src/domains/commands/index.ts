@@ -1,6 +1,6 @@
 export { botDisplayLabel } from '../communities/index.ts'
 export { type BotsApi, BotsContext, useBotSync, useBotsApi } from './bots.ts'
-export { type CommandsApi, CommandsContext, type InvokeOutcome, useCommandSync, useCommandsApi } from './commands.ts'
+export { CommandsContext, type InvokeOutcome, useCommandSync, useCommandsApi } from './commands.ts'
 export { type PickerRow, type SlashEntry, slashEntriesForChannel } from './entries.ts'
 export { commandUsage } from './labels.ts'
 export type { ArgSlot } from './parse.ts'

@@ -31,7 +31,7 @@ export type SlashView = { mode: 'none' } | PickView | ArgsView
 
 export const SLASH_NONE: SlashView = { mode: 'none' }
 
-export function detectSlashToken(text: string, caret: number): SlashToken | null {
+function detectSlashToken(text: string, caret: number): SlashToken | null {
   const name = COMMAND_RE.exec(text)?.[1]
   if (name === undefined || text.includes('\n')) return null
   const nameEnd = name.length + 1
@@ -50,7 +50,7 @@ function everyChoice(option: CommandOption): ChoiceRow[] {
   return (option.choices ?? []).map(({ name, value }) => ({ label: name, insert: spellArgValue(value) }))
 }
 
-export const slashChoiceRows = (option: CommandOption, query: string): ChoiceRow[] =>
+const slashChoiceRows = (option: CommandOption, query: string): ChoiceRow[] =>
   everyChoice(option).filter((row) => wordsOf(row).some((word) => word.startsWith(query.trim().toLowerCase())))
 
 function choicesFor({ slots, active, activeQuery }: SlashParse): ChoiceRow[] {

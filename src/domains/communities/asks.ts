@@ -2,7 +2,7 @@ import type { Clock } from '../../../shared/clock.ts'
 import { requestStillPending } from '../../ground/chat/timing.ts'
 
 /** How long a request for a roster, or for all of a community's overrides, counts as pending. */
-export const ROSTER_REQUEST_WINDOW_MS = 3000
+const ROSTER_REQUEST_WINDOW_MS = 3000
 /** How long a peek counts as pending, and how long screens wait for its answer. */
 export const PEEK_TIMEOUT_MS = 8000
 

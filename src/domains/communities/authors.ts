@@ -2,7 +2,7 @@ import { isolate } from '../../../shared/bidi.ts'
 import type { ChatMessage, CommunityRecord } from '../../../shared/frames/index.ts'
 import type { Roster } from './types.ts'
 
-export const DELETED_BOT_LABEL = 'Deleted bot'
+const DELETED_BOT_LABEL = 'Deleted bot'
 export const TYPING_BOT_PREFIX = 'bot:'
 
 export const botDisplayLabel = (botName: string): string => `${isolate(botName)} (bot)`

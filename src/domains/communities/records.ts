@@ -88,7 +88,7 @@ export function applyCommunityAudit(records: Records, page: ServerFrameOf<'commu
 }
 
 /** A link into a community that the person has left must be looked up again. */
-export const withoutMemberPreviews = (previews: ByKey<InviteInfo>, isGone: Keep): ByKey<InviteInfo> =>
+const withoutMemberPreviews = (previews: ByKey<InviteInfo>, isGone: Keep): ByKey<InviteInfo> =>
   pruneWhere(previews, (code) => {
     const { reason, communityId } = previews[code] ?? {}
     return !(reason === 'already-member' && communityId !== undefined && isGone(communityId))

@@ -1,3 +1,3 @@
-export { describe, installCrashReporter } from './crash-reporter.ts'
+export { installCrashReporter } from './crash-reporter.ts'
 export { DiagnosticsContext, useAudioDebugToggle, useDiagnosticsMode } from './diagnostics-mode.ts'
 export { type Diagnostics, useDiagnostics } from './use-diagnostics.ts'

@@ -1,6 +1,6 @@
 // Every key names its account, so nobody sees another account's drafts.
 import { DRAFT_KEY_PREFIX, readText, SK, storedKeys, writeText } from '../../ground/prefs/index.ts'
-import { writeDraft } from './store.ts'
+import { SECRET_DRAFT_PREFIX, writeDraft } from './store.ts'
 
 /** Older versions kept drafts by conversation alone. */
 const LEGACY_DRAFT = /^(?:dm|group|channel):/
@@ -30,5 +30,5 @@ export function accountDraftKey(selfId: string, conversation: string): string {
   return accountKey(selfId, conversation)
 }
 
-/** Such a draft must not be persisted. */
-export const secretDraftKey = (selfId: string, peerId: string): string => `sdm:${selfId}:${peerId}`
+/** Such a draft must not be persisted, and ends with the sign-in. */
+export const secretDraftKey = (selfId: string, peerId: string): string => `${SECRET_DRAFT_PREFIX}${selfId}:${peerId}`

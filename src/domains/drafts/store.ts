@@ -1,12 +1,19 @@
 // What is written in a conversation and not yet sent. Every function takes a draft's key, without the storage prefix.
+
 import { MAX_LONG_TEXT_LEN } from '../../../shared/limits.ts'
 import { DRAFT_KEY_PREFIX, readText, writeText } from '../../ground/prefs/index.ts'
+import { forgetAtSignOut } from '../../ground/state/private-memory.ts'
 
 const DRAFT_PERSIST_MAX = MAX_LONG_TEXT_LEN
+export const SECRET_DRAFT_PREFIX = 'sdm:'
 
 /** Secret drafts, and those that storage can't take. An entry here wins over storage. */
 const memoryDrafts = new Map<string, string>()
 const draftListeners = new Map<string, Set<() => void>>()
+
+forgetAtSignOut(() => {
+  for (const key of memoryDrafts.keys()) if (key.startsWith(SECRET_DRAFT_PREFIX)) writeDraft(key, '', false)
+})
 
 export const readDraft = (key: string, persist = true): string =>
   memoryDrafts.get(key) ?? (persist ? readText(DRAFT_KEY_PREFIX + key) : null) ?? ''

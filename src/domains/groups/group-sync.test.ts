@@ -197,3 +197,13 @@ test('a reconnect announces the own call again; a server without nonces gets no 
   ])
   expect([groups.get().groupCalls, groups.get().pendingGroupSends]).toEqual([{}, {}])
 })
+
+test('an empty page that came after leaving doesn’t hide the older history from someone who is added again', () => {
+  const groups = testGroups()
+  groups.handle({ type: 'group-removed', groupId })
+  groups.handle({ type: 'group-history', groupId, messages: [], hasMore: false })
+  groups.handle({ type: 'group-upsert', group: GROUP })
+  for (const ts of [10, 20]) groups.receive(ts)
+  groups.handle({ type: 'group-history', groupId, messages: messagesAt([20]), hasMore: true })
+  expect(groups.get().groupHasMore[groupId]).toBe(true)
+})

@@ -3,7 +3,7 @@ import type { GroupRecord } from '../../../shared/frames/index.ts'
 
 const MAX_NAMES_SPELLED_OUT = 4
 
-export function formatNames(names: readonly string[]): string {
+function formatNames(names: readonly string[]): string {
   if (names.length <= 1) return names[0] ?? 'Just you'
   const shown = names.map(isolate)
   if (names.length > MAX_NAMES_SPELLED_OUT) return `${shown.slice(0, 3).join(', ')} & ${names.length - 3} more`

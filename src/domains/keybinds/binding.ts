@@ -30,7 +30,7 @@ const TOKEN_LABELS = new Map([
   ['Right', 'Right Arrow'],
 ])
 
-export const formatAccelerator = (accelerator: string): string =>
+const formatAccelerator = (accelerator: string): string =>
   accelerator
     .split('+')
     .map((token) => TOKEN_LABELS.get(token) ?? token)

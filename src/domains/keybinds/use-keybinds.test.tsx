@@ -100,6 +100,7 @@ test.each<[string, (world: Awaited<ReturnType<typeof start>>) => void, boolean]>
   ['it is unbound', ({ result }) => result.current.setBinding('pushToTalk', null), true],
   ['another key is bound', ({ result }) => result.current.setBinding('pushToTalk', key('V')), true],
   ['the mode changes', ({ result }) => result.current.setInputMode('voice'), true],
+  ['the key hook is lost', ({ main }) => main.push(CH.keybinds.hookLost), false],
   [
     'the key hook stops',
     ({ main, result }) => {

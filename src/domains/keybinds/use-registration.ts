@@ -46,6 +46,11 @@ export function useRegistration(config: KeybindConfig) {
     }
   }, [request])
 
+  useEffect(
+    () => window.palvorin?.keybinds.onHookLost(() => setAnswer((held) => held && { ...held, holdHook: 'unavailable' })),
+    [],
+  )
+
   const refusedActions = useMemo(
     () =>
       request.press

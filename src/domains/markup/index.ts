@@ -1,11 +1,10 @@
 // Copying, the long preview and the trees bring the parser with them: use those only in code that loads on first use.
 export { isLongBody, splitLongBody } from '../../../shared/markup/long-preview.ts'
-export { findMentionSpans, type MentionSpan, sameMentions } from '../../../shared/markup/mentions.ts'
 export { inFencedBlock, MARKUP_ACTIONS, type MarkupActionId, type MarkupSelection } from './actions.ts'
 export { bodyCopyText, truncatedCopyText } from './copy-body.ts'
 export * from './long-labels.ts'
 export { createRecent } from './recent.ts'
-export { fragmentText, spoilerCopyText, visibleText } from './selection.ts'
+export { fragmentText, spoilerCopyText } from './selection.ts'
 export { threadCopyText } from './thread-copy.ts'
 export { type CopyMessage, copyMessageOf } from './transcript.ts'
 export { isBodyPrepared, prepareBody, treeOf } from './trees.ts'

@@ -20,5 +20,9 @@ export function createRecent<Value>(maxKeyChars: number) {
     const value = entries.get(key)
     return value === undefined ? undefined : set(key, value)
   }
-  return { get, set }
+  function clear() {
+    entries.clear()
+    chars = 0
+  }
+  return { get, set, clear }
 }

@@ -32,7 +32,7 @@ export function fragmentText(fragment: DocumentFragment): string {
 
 const wordsIn = (range: Range) => fragmentText(range.cloneContents()).trim()
 
-export const visibleText = (range: Range): boolean => wordsIn(range) !== ''
+const visibleText = (range: Range): boolean => wordsIn(range) !== ''
 
 function contentsOf(body: Element): Range {
   const range = body.ownerDocument.createRange()

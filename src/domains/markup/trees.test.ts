@@ -1,4 +1,6 @@
+import { renderHook } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
+import { useForgetAtSignOut } from '../../ground/state/private-memory.ts'
 import { createRecent } from './recent.ts'
 import { isBodyPrepared, prepareBody, treeOf } from './trees.ts'
 
@@ -28,6 +30,15 @@ test('a body that the parser never finishes is plain, and the next one is still 
   expect(treeOf(endless)).toBeNull()
   expect(treeOf(honest)).toEqual({ type: 'root', children: [] })
 }, 30_000)
+
+test('a body that was still being parsed at the sign-out is not kept', async () => {
+  const body = 'private '.repeat(500)
+  const root = renderHook(useForgetAtSignOut, { initialProps: 'ann' })
+  const parsed = prepareBody(body)
+  root.rerender('bob')
+  await parsed
+  await expect.poll(() => isBodyPrepared(body)).toBe(false)
+})
 
 test('a full cache forgets what was used longest ago', () => {
   const cache = createRecent<number>(4)

@@ -1,7 +1,9 @@
 // Some bodies keep the parser busy for minutes, so all but the quick ones are parsed by a worker that can be ended.
+
 import type { Root } from 'mdast'
 import { isQuickToParse, mustStayPlain } from '../../../shared/markup/guards.ts'
 import { syntaxTree } from '../../../shared/markup/syntax-tree.ts'
+import { forgetAtSignOut } from '../../ground/state/private-memory.ts'
 import { createRecent } from './recent.ts'
 
 /** Many times what the longest honest body takes. */
@@ -13,6 +15,11 @@ const NO_TREE = 'null'
 const trees = createRecent<string>(KEPT_BODY_CHARS)
 let worker: Worker | undefined
 let queue: Promise<void> = Promise.resolve()
+
+// Behind the bodies that still wait for the worker.
+forgetAtSignOut(() => {
+  queue = queue.then(trees.clear)
+})
 
 async function parseInWorker(body: string): Promise<string> {
   // Inline: a page that is a file may not start a worker from another file everywhere.

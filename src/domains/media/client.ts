@@ -55,6 +55,6 @@ export interface MediaClient extends LocalCopies, MediaRequests, DirectViews {
 }
 
 /** Holds `null` while the server offers no attachments. */
-export const MediaContext = createContext<MediaClient | null>(null)
+const MediaContext = createContext<MediaClient | null>(null)
 export const MediaProvider = MediaContext.Provider
 export const useMediaClient = () => useContext(MediaContext)

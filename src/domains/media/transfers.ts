@@ -60,6 +60,9 @@ function useFileTransfers({ gateway, serverUrl, authEpoch, self, toast }: Transf
   const transfers = useOnce(() => createFileTransfers(gateway.files, () => settings.current))
   // biome-ignore lint/correctness/useExhaustiveDependencies: nothing that runs may outlive its server or its sign-in
   useEffect(() => transfers.reset, [transfers, serverUrl, authEpoch])
+  // A sign-out by the server begins no new epoch.
+  const selfId = self?.id
+  useEffect(() => (selfId ? transfers.reset : undefined), [transfers, selfId])
   return transfers
 }
 

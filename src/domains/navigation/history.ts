@@ -1,7 +1,7 @@
 import { type NavPlace, samePlace } from './places.ts'
 import type { SavedThreadScroll } from './thread-places.ts'
 
-export const NAV_HISTORY_CAP = 50
+const NAV_HISTORY_CAP = 50
 
 /** Where someone was reading before a jump. `anchor` is a message id or the tail's anchor. */
 interface ReadingPosition {

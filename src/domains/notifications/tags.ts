@@ -19,8 +19,8 @@ export const sdmTag = (userId: string): NotificationTag => `sdm:${userId}`
 export const groupTag = (groupId: string): NotificationTag => `group:${groupId}`
 export const channelTag = (communityId: string, id: string): NotificationTag => `channel:${communityId}:${id}`
 export const eventTag = (communityId: string, eventId: string): NotificationTag => `event:${communityId}:${eventId}`
-export const timeTag = (communityId: string, requestId: string): NotificationTag => `time:${communityId}:${requestId}`
-export const myTimeTag = (communityId: string, lapseDay: string): NotificationTag => `mytime:${communityId}:${lapseDay}`
+const timeTag = (communityId: string, requestId: string): NotificationTag => `time:${communityId}:${requestId}`
+const myTimeTag = (communityId: string, lapseDay: string): NotificationTag => `mytime:${communityId}:${lapseDay}`
 
 export const timeNoticeTag = ({ kind, communityId, item }: TimeNotice): NotificationTag =>
   kind === 'expiry' ? myTimeTag(communityId, item.fromDay || item.id) : timeTag(communityId, item.id)

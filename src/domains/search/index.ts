@@ -1,2 +1,2 @@
 export { SearchContext, useSearchApi, useSearchSync } from './context.ts'
-export type { SearchApi, SearchStatus } from './search-sync.ts'
+export type { SearchStatus } from './search-sync.ts'

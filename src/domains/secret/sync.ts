@@ -1,6 +1,6 @@
-import { domainContext, inertSlice, type Send, type Slice, selectorHook } from '../../ground/gateway/slice.ts'
+import { domainContext, type Send, type Slice, selectorHook } from '../../ground/gateway/slice.ts'
 import { useLatest } from '../../ground/state/latest.ts'
-import { derived } from '../../ground/state/source.ts'
+import { constant, derived } from '../../ground/state/source.ts'
 import { useOnce } from '../../ground/state/store.ts'
 import type { SecretHost, SecretHttpPost } from './host.ts'
 import { SecretSyncController } from './identity/controller.ts'
@@ -22,7 +22,7 @@ interface SliceController extends Pick<Slice<unknown>, 'handle' | 'reset'> {
 export function controllerSlice<Controller extends SliceController>(
   controller: Controller | null,
 ): Slice<ControllerApi<Controller>> {
-  if (!controller) return inertSlice({ state: null, controller: null })
+  if (!controller) return { api: constant({ state: null, controller: null }), handle() {}, reset() {} }
   const state = { get: () => controller.state, subscribe: (listener: () => void) => controller.subscribe(listener) }
   return {
     api: derived([state], () => ({ state: controller.state, controller })),

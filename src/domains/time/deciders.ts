@@ -30,7 +30,7 @@ const joined = (parts: readonly TextPart[], between: (at: number) => string): Te
 /** "Bob or Cid", "Bob, Cid or the owner" */
 const anyOf = (parts: readonly TextPart[]) => joined(parts, (at) => (at === 1 && parts.length > 2 ? ', ' : ' or '))
 
-export function waitingParts(deciderIds: readonly string[], context: DeciderContext, what: string): TextPart[] {
+function waitingParts(deciderIds: readonly string[], context: DeciderContext, what: string): TextPart[] {
   const others = namesOf(deciderIds, context, context.managerId)
   const owner = deciderIds.includes(context.ownerId) ? [THE_OWNER] : []
   if (others.length === 0 && owner.length === 0) return [{ text: 'Nobody can decide this right now — ask the owner' }]

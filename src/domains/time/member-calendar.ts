@@ -16,7 +16,7 @@ import { memberReadRange, subjectToday } from './member-days.ts'
 import { useTimeReads } from './reads.ts'
 import { useTimeApi } from './sync.ts'
 
-export const companyHolidaysOf = (frame: HolidayCalendarsFrame | undefined): CompanyHolidays => ({
+const companyHolidaysOf = (frame: HolidayCalendarsFrame | undefined): CompanyHolidays => ({
   defaultCalendarId: frame?.defaultCalendarId ?? null,
   holidays: holidayLookupOf(frame?.days ?? []),
 })
@@ -27,8 +27,6 @@ export const holidayBars = (days: readonly string[], holidayOf: (day: string) =>
     const label = holidayOf(day)
     return label ? { id: `holiday:${day}`, fromDay: day, toDay: day, label } : []
   })
-
-export type HolidayBar = ReturnType<typeof holidayBars>[number]
 
 /** The read of a member's days for a view that shows `first` to `last`. */
 export function memberDaysRead(communityId: string, userId: string, first: string, last = first) {

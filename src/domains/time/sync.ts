@@ -48,7 +48,7 @@ function timeReducer(state: TimeState, frame: ServerFrame, now: number): TimeSta
   }
 }
 
-export function createTimeSync(options: () => TimeSyncOptions) {
+function createTimeSync(options: () => TimeSyncOptions) {
   const { clock = systemClock } = options()
   const state = createStore<TimeState>({ ...NO_TIME_RECORDS, connection: 0 })
   const send: Send = (frame) => options().send(frame)

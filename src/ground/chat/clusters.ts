@@ -2,7 +2,7 @@ import { dayKey, dayLabel } from '../../../shared/days.ts'
 import type { ChatMessage } from '../../../shared/frames/index.ts'
 
 /** The longest pause between two neighbouring rows of one sender that keeps them in one group. */
-export const GROUP_GAP_MS = 5 * 60_000
+const GROUP_GAP_MS = 5 * 60_000
 
 export interface ClusterItem {
   ts: number
@@ -20,7 +20,7 @@ export interface Cluster {
 }
 
 /** What an AI tool sent for a person groups apart from their own words, and from every other tool's. */
-export const aiClusterKey = (senderId: string, ai: ChatMessage['ai']): string =>
+const aiClusterKey = (senderId: string, ai: ChatMessage['ai']): string =>
   ai ? `${senderId}\0ai\0${ai.tokenName}` : senderId
 
 export const messageClusterItem = (
@@ -31,7 +31,7 @@ export const messageClusterItem = (
   breaksCluster: message.kind === 'call',
 })
 
-export function joins(previous: ClusterItem | undefined, item: ClusterItem | undefined, gapMs: number): boolean {
+function joins(previous: ClusterItem | undefined, item: ClusterItem | undefined, gapMs: number): boolean {
   if (!previous || !item || previous.breaksCluster || item.breaksCluster) return false
   return (
     previous.senderId === item.senderId && item.ts - previous.ts <= gapMs && dayKey(previous.ts) === dayKey(item.ts)

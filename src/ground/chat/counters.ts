@@ -30,16 +30,16 @@ export function clampMentionUnread(unread: Counts, mentions: Counts): Counts {
   return positiveCounts(entries.map(([key, count]) => [key, Math.min(count, countOf(unread, key))]))
 }
 
-export function withMentionCount(counts: Counts, key: string, count: number): Counts {
+function withMentionCount(counts: Counts, key: string, count: number): Counts {
   if (count === countOf(counts, key)) return counts
   return count > 0 ? withKey(counts, key, count) : without(counts, key)
 }
 
-export const lowerCount = (counts: Counts, key: string, count: number | undefined): Counts =>
+const lowerCount = (counts: Counts, key: string, count: number | undefined): Counts =>
   count !== undefined && count < countOf(counts, key) ? withMentionCount(counts, key, count) : counts
 
 /** What a read on any device leaves; a server that sends no counts means "all read". */
-export function badgesAfterRead({ unread = 0, mentionUnread = unread }: Omit<ServerCounts, 'id'>) {
+function badgesAfterRead({ unread = 0, mentionUnread = unread }: Omit<ServerCounts, 'id'>) {
   return { unread, mention: Math.min(mentionUnread, unread) }
 }
 

@@ -30,11 +30,11 @@ export interface HeldHistory extends Partial<LoadedHistory> {
   onward?: boolean
 }
 
-export const MAX_RESYNC_CUTS = 32
+const MAX_RESYNC_CUTS = 32
 
 export const isNewestPage = (page: HistoryPage): boolean => page.before === undefined && page.aroundId === undefined
 
-export const oldestTs = (messages: Messages): number => messages.reduce((min, { ts }) => Math.min(min, ts), Infinity)
+const oldestTs = (messages: Messages): number => messages.reduce((min, { ts }) => Math.min(min, ts), Infinity)
 export const newestTs = (messages: Messages): number => messages.reduce((max, { ts }) => Math.max(max, ts), -Infinity)
 
 const sortedByTs = (messages: Messages) => messages.toSorted((a, b) => a.ts - b.ts)
@@ -102,7 +102,7 @@ function withoutDeleted({ messages = [], staleUpTo = -Infinity }: HeldHistory, p
   return filterKept(messages, ({ id, ts }) => onPage.has(id) || !shouldBeListed(ts))
 }
 
-export function nextHasMore(held: Messages | undefined, page: HistoryPage, current: boolean | undefined): boolean {
+function nextHasMore(held: Messages | undefined, page: HistoryPage, current: boolean | undefined): boolean {
   const pageSays = page.hasMore ?? false
   const first = held?.[0]
   if (page.before !== undefined || !first) return pageSays
@@ -111,7 +111,7 @@ export function nextHasMore(held: Messages | undefined, page: HistoryPage, curre
 }
 
 /** The time up to which held messages can't be joined to a newest page without risking a hole. */
-export function gapCut(held: Messages | undefined, page: HistoryPage, cuts: readonly number[] = []): number | null {
+function gapCut(held: Messages | undefined, page: HistoryPage, cuts: readonly number[] = []): number | null {
   if (page.before !== undefined || page.messages.length === 0) return null
   const oldest = oldestTs(page.messages)
   const cut = Math.max(...cuts.filter((ts) => ts < oldest))

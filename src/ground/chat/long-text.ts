@@ -17,7 +17,7 @@ export interface LongTextCache {
 }
 
 export const EMPTY_LONG_TEXT: LongTextCache = { entries: {}, order: [] }
-export const LONG_TEXT_CACHE_MAX = 20
+const LONG_TEXT_CACHE_MAX = 20
 
 function readyEntry(cache: LongTextCache, id: string) {
   const entry = cache.entries[id]
@@ -44,7 +44,7 @@ export function needsRequest(cache: LongTextCache, id: string, editedAt = 0): bo
 }
 
 /** Makes room by dropping the least recently written entries, but none that somebody waits for. */
-export function put(cache: LongTextCache, id: string, entry: LongTextEntry): LongTextCache {
+function put(cache: LongTextCache, id: string, entry: LongTextEntry): LongTextCache {
   const others = cache.order.filter((other) => other !== id)
   const written: LongTextCache = { entries: { ...cache.entries, [id]: entry }, order: [...others, id] }
   const surplus = Math.max(0, written.order.length - LONG_TEXT_CACHE_MAX)

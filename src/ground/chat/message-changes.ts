@@ -22,7 +22,7 @@ export const findMessage = (messages: Messages | undefined, id: string): ChatMes
 export const changeMessage = (messages: Messages, id: string, change: (message: ChatMessage) => ChatMessage) =>
   mapKept(messages, (message) => (message.id === id ? change(message) : message))
 
-export const withoutMessage = (messages: Messages, id: string) => filterKept(messages, (message) => message.id !== id)
+const withoutMessage = (messages: Messages, id: string) => filterKept(messages, (message) => message.id !== id)
 
 /** The replies that quote the message take its new words too, as they would with the next history page. */
 export const applyEdit = (messages: Messages, id: string, edit: MessageEdit) =>
@@ -45,7 +45,7 @@ export const applyDeletion = (messages: Messages, id: string) =>
 export const findDmConv = (lists: ByKey<Messages>, messageId: string): string | null =>
   Object.keys(lists).find((key) => findMessage(lists[key], messageId)) ?? null
 
-export function applyEditedFrame(message: ChatMessage, edit: MessageEdit): ChatMessage {
+function applyEditedFrame(message: ChatMessage, edit: MessageEdit): ChatMessage {
   const edited: ChatMessage = { ...message, body: edit.body, editedAt: edit.editedAt }
   if (edit.fullLen === undefined) delete edited.fullLen
   else edited.fullLen = edit.fullLen

@@ -22,7 +22,7 @@ export function sendFrame(kind: SendKind, message: OutgoingMessage, nonce?: stri
 }
 
 /** The reverse of `sendFrame`. */
-export function queuedSendOf(kind: SendKind, frame: ClientFrame): QueuedSend | null {
+function queuedSendOf(kind: SendKind, frame: ClientFrame): QueuedSend | null {
   if (frame.type !== kind) return null
   if (frame.type === 'dm-send') {
     const { type: _type, toUserId, ...fields } = frame
@@ -43,7 +43,7 @@ const queuedSend = (toUserId: string, { body, clientNonce, ...extra }: SendField
   ...(Object.keys(extra).length > 0 && { extra }),
 })
 
-export function rowFromOutbox(kind: SendKind, { msg, queuedAt }: OutboxEntry): PendingDm | null {
+function rowFromOutbox(kind: SendKind, { msg, queuedAt }: OutboxEntry): PendingDm | null {
   const send = queuedSendOf(kind, msg)
   return send?.nonce ? { ...send, nonce: send.nonce, queuedAt } : null
 }

@@ -55,12 +55,12 @@ export function pendingSendRetryable(row: PendingDm, now: number): boolean {
 /** `liveSince`, and the times that this one is compared with, are monotonic. */
 const waitStart = (row: PendingDm, liveSince: number) => Math.max(row.waitingSince ?? liveSince, liveSince)
 
-export function pendingSendSlow(row: PendingDm, now: number, liveSince: number | null, afterMs = SLOW_SEND_AFTER_MS) {
+function pendingSendSlow(row: PendingDm, now: number, liveSince: number | null, afterMs = SLOW_SEND_AFTER_MS) {
   return liveSince !== null && isSending(row) && now - waitStart(row, liveSince) >= afterMs
 }
 
 /** Only time in which the server was heard counts: a silent link fails no send, it reconnects and sends again. */
-export function pendingSendExpired(
+function pendingSendExpired(
   row: PendingDm,
   now: number,
   liveSince: number | null,
@@ -71,7 +71,7 @@ export function pendingSendExpired(
 }
 
 /** A time-out is only a guess, which a definite reason replaces; nothing else is overruled. */
-export function failPending(row: PendingDm, reason: string): PendingDm {
+function failPending(row: PendingDm, reason: string): PendingDm {
   if (isSent(row) || (row.failed && row.failed !== 'timeout')) return row
   return { ...withSlowMark(row, false), failed: reason }
 }

@@ -5,6 +5,3 @@ export function pruneWhere<Value>(map: ByKey<Value>, keep: (key: string) => bool
   const kept = entries.filter(([key]) => keep(key))
   return kept.length === entries.length ? map : Object.fromEntries(kept)
 }
-
-export const pruneKeys = <Value>(map: ByKey<Value>, keep: ReadonlySet<string>): ByKey<Value> =>
-  pruneWhere(map, (key) => keep.has(key))

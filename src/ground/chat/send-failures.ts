@@ -1,6 +1,6 @@
 import type { ChatRejectReason, DmRejectReason } from '../../../shared/frames/index.ts'
 
-export const DM_REJECT_REASONS = [
+const DM_REJECT_REASONS = [
   'not-friends',
   'throttled',
   'empty',
@@ -10,7 +10,7 @@ export const DM_REJECT_REASONS = [
   'secret-no-identity',
 ] as const satisfies readonly DmRejectReason[]
 
-export const CHAT_REJECT_REASONS = [
+const CHAT_REJECT_REASONS = [
   'not-member',
   'no-permission',
   'throttled',
@@ -26,7 +26,7 @@ export const DM_SEND_FAILURES = [...new Set([...DM_REJECT_REASONS, ...CHAT_REJEC
 
 type SendFailure = (typeof DM_SEND_FAILURES)[number]
 
-export const OUTBOX_DROPPED_CLAUSE = 'never left this device while you were offline'
+const OUTBOX_DROPPED_CLAUSE = 'never left this device while you were offline'
 
 const EXPLANATIONS: Record<SendFailure, string> = {
   'not-friends': "you're not friends any more",

@@ -115,6 +115,16 @@ export const reconnected = (threads: Threads, canJump: boolean): Threads => ({
   ...(!canJump && { hasMoreNewer: NO_THREADS.hasMoreNewer, jumps: NO_THREADS.jumps }),
 })
 
+/**
+ * Answers may still have come after an earlier membership ended. What was written since a late echo is missing, and
+ * the empty page that an outsider gets says nothing about where the history begins.
+ */
+export function rejoined(threads: Threads, key: string): Threads {
+  const leftOver = threads.messages[key]?.at(-1)
+  const cut = leftOver ? withCutAt(threads, key, leftOver.ts) : threads
+  return patched(cut, { hasMore: without(cut.hasMore, key) })
+}
+
 export const prunedThreads = (threads: Threads, keep: (key: string) => boolean): Threads =>
   patched(threads, {
     messages: pruneWhere(threads.messages, keep),

@@ -129,7 +129,7 @@ export class GatewayClient {
     return this.outbox.size
   }
 
-  private mayWrite(type: string): boolean {
+  private mayWrite(type: ClientFrame['type']): boolean {
     const { stage } = this.link
     if (stage === null) return false
     if (PRE_AUTH_TYPES.has(type)) return true

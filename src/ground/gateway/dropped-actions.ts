@@ -1,3 +1,4 @@
+import type { ClientFrame } from '../../../shared/frames/index.ts'
 import type { OutboxEntry } from '../../../shared/outbox.ts'
 import { DEDUPE_ON_FLUSH_TYPES } from './frame-fates.ts'
 
@@ -30,7 +31,7 @@ const KINDS: readonly [RegExp, keyof DroppedActions][] = [
   [/^(leave-request|schedule-change)-decide$/, 'decisions'],
 ]
 
-function kindOf(type: string): keyof DroppedActions | null {
+function kindOf(type: ClientFrame['type']): keyof DroppedActions | null {
   const named = KINDS.find(([pattern]) => pattern.test(type))
   if (named) return named[1]
   return DEDUPE_ON_FLUSH_TYPES.has(type) || HOUSEKEEPING.test(type) ? null : 'others'

@@ -1,11 +1,17 @@
 // What becomes of a frame that can't be written now is part of the protocol. A type in none of these lists is durable:
 // queued, saved, and replayed after the next "auth-ok".
+import type { ClientFrame } from '../../../shared/frames/index.ts'
+
+/** Requests of the protocol that this client never makes. They have their fate all the same. */
+type UnsentType = 'bot-history-req' | 'bot-members-req' | 'bot-message-full-req' | 'set-ai-see-presence'
+
+type FrameTypes = ReadonlySet<ClientFrame['type'] | UnsentType>
 
 /** Written on any open socket. */
-export const PRE_AUTH_TYPES: ReadonlySet<string> = new Set(['hello', 'ping'])
+export const PRE_AUTH_TYPES: FrameTypes = new Set(['hello', 'ping'])
 
 /** Ephemeral, and not written between the hello and "auth-ok" either: the server refuses them before the claim. */
-export const CLAIM_BOUND_TYPES: ReadonlySet<string> = new Set([
+export const CLAIM_BOUND_TYPES: FrameTypes = new Set([
   'secret-dm-send',
   'secret-dm-edit',
   'secret-hk-backfill',
@@ -19,7 +25,7 @@ export const CLAIM_BOUND_TYPES: ReadonlySet<string> = new Set([
 ])
 
 /** Dropped, never queued. */
-export const EPHEMERAL_TYPES: ReadonlySet<string> = new Set([
+export const EPHEMERAL_TYPES: FrameTypes = new Set([
   // The answer is large and its cache doesn't outlive a restart; the caller waits for a live connection instead.
   'message-full-req',
   'bot-message-full-req',
@@ -132,7 +138,7 @@ export const EPHEMERAL_TYPES: ReadonlySet<string> = new Set([
  * Reads that nothing asks again after a reconnect, so they are durable; but each waits only once, or a pane opened
  * many times during an outage would push the person's own messages out of the queue.
  */
-export const DEDUPE_ON_FLUSH_TYPES: ReadonlySet<string> = new Set([
+export const DEDUPE_ON_FLUSH_TYPES: FrameTypes = new Set([
   // Conversations and rosters.
   'profile-request',
   'dm-history-req',

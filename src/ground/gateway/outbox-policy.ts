@@ -4,7 +4,7 @@ import { orElse, recordOf, time, UNSOUND } from '../../../shared/frames/readers.
 import type { OutboxEntry } from '../../../shared/outbox.ts'
 import { DEDUPE_ON_FLUSH_TYPES } from './frame-fates.ts'
 
-export const MAX_OUTBOX = 50
+const MAX_OUTBOX = 50
 export const OUTBOX_TTL_MS = 24 * 60 * 60_000
 const MAX_AHEAD_MS = 5 * 60_000 // further in the future means a clock set back, or a damaged record
 
@@ -53,7 +53,7 @@ export function dropSupersededTeardown(entries: readonly OutboxEntry[], join: Cl
 }
 
 /** Equal for frames that ask the same. Fields that are `undefined` don't count: they wouldn't survive being stored. */
-export function requestKey(frame: ClientFrame): string {
+function requestKey(frame: ClientFrame): string {
   const fields = Object.entries(frame).filter(([, value]) => value !== undefined)
   return JSON.stringify(fields.sort(([a], [b]) => (a < b ? -1 : 1)))
 }

@@ -1,12 +1,10 @@
 import type { ClientFrame, ServerFrame } from '../../../shared/frames/index.ts'
 import type { OutboxEntry } from '../../../shared/outbox.ts'
 import { guarded } from './guarded.ts'
-import { nextStamp, oldestFirst, splitExpiredHeld } from './outbox-policy.ts'
+import { nextStamp, oldestFirst, splitExpiredHeld, splitOverflow } from './outbox-policy.ts'
 import type { OnOutboxDrop, OutboxStore } from './send-queue.ts'
 import type { Send } from './slice.ts'
 import { isChange, plainSendNonce, plainSettledNonce, settledChanges } from './tracked-frames.ts'
-
-const MAX_UNACKED_SENDS = 50 // written and unanswered, together with everything in the client's queue
 
 /** A message is tracked under its nonce. An edit or a deletion has none, and is tracked under the frame object. */
 type Key = string | ClientFrame
@@ -167,10 +165,10 @@ export class PlainOutbox {
     return this.writtenEntries().map(({ msg }) => msg)
   }
 
+  /** Unanswered sends share the queue's limit. Its reads give way first, by being left out of the stored copy. */
   private trimToCap(): void {
     const written = this.writtenEntries()
-    const excess = written.length + this.queue.length - MAX_UNACKED_SENDS
-    const dropped = written.slice(0, Math.max(0, excess))
+    const dropped = splitOverflow([...written, ...this.queue]).dropped.filter((entry) => written.includes(entry))
     if (this.untrack(dropped)) this.options.onDrop?.(dropped)
   }
 
@@ -189,6 +187,6 @@ export class PlainOutbox {
 
   private writeHost(): void {
     this.dirty = false
-    guarded('saving the queue', () => this.options.save?.(this.heldEntries()))
+    guarded('saving the queue', () => this.options.save?.(splitOverflow(this.heldEntries()).kept))
   }
 }

@@ -2,7 +2,7 @@ import { type Context, createContext, useContext, useEffect } from 'react'
 import type { ClientFrame, ServerFrame } from '../../../shared/frames/index.ts'
 import type { OutboxEntry } from '../../../shared/outbox.ts'
 import { useLatest } from '../state/latest.ts'
-import { constant, type Source, useSelected, withActions } from '../state/source.ts'
+import { type Source, useSelected, withActions } from '../state/source.ts'
 import { useOnce } from '../state/store.ts'
 
 /** Answers whether the frame was written to an open socket just now; otherwise it was queued, dropped or refused. */
@@ -40,9 +40,6 @@ export function useSlice<Options, State extends object, Actions extends object, 
   useEffect(() => slice.start?.(), [slice])
   return slice
 }
-
-/** The slice of a domain that this computer can't offer: it never changes and ignores every frame. */
-export const inertSlice = <Api>(api: Api): Slice<Api> => ({ api: constant(api), handle() {}, reset() {} })
 
 type DomainContext<Api> = Context<Source<Api> | null>
 

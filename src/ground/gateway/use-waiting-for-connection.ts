@@ -1,7 +1,7 @@
 import { useLasting } from '../state/lasting.ts'
 import { useConnectionApi } from './connection-context.ts'
 
-export const WAITING_FOR_CONNECTION_MS = 5000
+const WAITING_FOR_CONNECTION_MS = 5000
 
 /** Whether the connection has been down for so long that "sending" is no longer the truth. */
 export function useWaitingForConnection(): boolean {

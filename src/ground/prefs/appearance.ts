@@ -4,9 +4,9 @@ import { mergeStored, readStored } from './storage.ts'
 
 const THEMES = ['dark', 'light', 'system'] as const
 const DENSITIES = ['comfortable', 'compact'] as const
-export const CHAT_LAYOUTS = ['unified', 'sides', 'compact', 'cards'] as const
-export const CHAT_DENSITIES = ['tight', 'normal', 'roomy'] as const
-export const CHAT_ALIGNS = ['left', 'center', 'full'] as const
+const CHAT_LAYOUTS = ['unified', 'sides', 'compact', 'cards'] as const
+const CHAT_DENSITIES = ['tight', 'normal', 'roomy'] as const
+const CHAT_ALIGNS = ['left', 'center', 'full'] as const
 
 export type Theme = (typeof THEMES)[number]
 export type Density = (typeof DENSITIES)[number]
@@ -41,7 +41,7 @@ export interface ChatAppearance {
   mentionTint: string | null
 }
 
-export const sanitizeChatColor = (stored: unknown): string | null =>
+const sanitizeChatColor = (stored: unknown): string | null =>
   typeof stored === 'string' && /^#[0-9a-f]{6}$/i.test(stored) ? stored : null
 
 const chatAppearance = recordOf<ChatAppearance>({

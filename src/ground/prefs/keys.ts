@@ -1,4 +1,4 @@
-export const STORAGE_PREFIX = 'palvorin'
+const STORAGE_PREFIX = 'palvorin'
 
 export const storageKey = (suffix: string): string => `${STORAGE_PREFIX}.${suffix}`
 

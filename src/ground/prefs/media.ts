@@ -21,7 +21,5 @@ const mediaPrefs = recordOf<MediaPrefs>({
   defaultRetention: oneOf(RETENTION_PICKS, DEFAULT_MEDIA_RETENTION),
 })
 
-export const DEFAULT_MEDIA_PREFS = mediaPrefs(undefined)
-
 export const loadMediaPrefs = () => readStored(SK.mediaPrefs, mediaPrefs)
 export const saveMediaPrefs = (changes: Partial<MediaPrefs>) => mergeStored(SK.mediaPrefs, changes)

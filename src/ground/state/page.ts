@@ -1,5 +1,5 @@
 // What the browser knows about the page.
-import { useSyncExternalStore } from 'react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 
 const onWindow = (events: string[]) => (changed: () => void) => {
   for (const event of events) window.addEventListener(event, changed)
@@ -8,12 +8,20 @@ const onWindow = (events: string[]) => (changed: () => void) => {
   }
 }
 
-const onFocusChange = onWindow(['focus', 'blur'])
 const onVisibilityChange = onWindow(['visibilitychange'])
 const onNetworkChange = onWindow(['online', 'offline'])
 
 /** The keyboard focus. Whether the window is in front is `useForeground`. */
-export const usePageFocused = (): boolean => useSyncExternalStore(onFocusChange, () => document.hasFocus())
+export function usePageFocused(): boolean {
+  const [focused, setFocused] = useState(() => document.hasFocus())
+  useEffect(() => {
+    const listening = new AbortController()
+    window.addEventListener('focus', () => setFocused(true), { signal: listening.signal })
+    window.addEventListener('blur', () => setFocused(false), { signal: listening.signal })
+    return () => listening.abort()
+  }, [])
+  return focused
+}
 
 /** Whether this computer has a network at all. */
 export const useNetworkOnline = (): boolean => useSyncExternalStore(onNetworkChange, () => navigator.onLine)

@@ -41,6 +41,7 @@ interface Situation {
 function Root({ self = SELF, target }: Situation) {
   return (
     <SettingsHost
+      SecretPane={() => null}
       uploadAvatar={vi.fn()}
       clearAvatar={vi.fn()}
       self={self}

@@ -21,7 +21,7 @@ type NamedFriends = AiPlaceLists['friends']
 const nameOf = (id: string, friends: NamedFriends) => friends.find(({ userId }) => userId === id)?.displayName
 
 /** The friends whose AI may, or may not, write to the person. Null until the list is loaded. */
-export const aiPrivacyNamed = (records: readonly AiConsentRecord[] | null, friends: NamedFriends) =>
+const aiPrivacyNamed = (records: readonly AiConsentRecord[] | null, friends: NamedFriends) =>
   aiPrivacyEntries(records)?.flatMap(({ fromUserId, state, decidedAt, quiet, seePresence }) => {
     const name = nameOf(fromUserId, friends)
     if (name === undefined) return []
@@ -36,7 +36,7 @@ export const aiPrivacyNamed = (records: readonly AiConsentRecord[] | null, frien
     }
   }) ?? null
 
-export const aiReachNamed = (rows: readonly AiReachRow[] | null, friends: NamedFriends) =>
+const aiReachNamed = (rows: readonly AiReachRow[] | null, friends: NamedFriends) =>
   rows?.flatMap(({ userId, status }) => {
     const name = nameOf(userId, friends)
     return name === undefined ? [] : { userId, name, status }

@@ -43,7 +43,7 @@ export interface RootSettings {
   serverUrl: string
   inviteBase: string
   serverApi: ServerApi
-  SecretPane?: ComponentType<SecretPaneProps>
+  SecretPane: ComponentType<SecretPaneProps>
   uploadAvatar(image: Blob): Promise<void>
   clearAvatar(): void
 }

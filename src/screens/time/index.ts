@@ -1,8 +1,6 @@
 import { lazyScreen } from '../../ground/state/lazy-screen.tsx'
 
 export { approverOutLines } from './approver/decision-texts.ts'
-export { OwnerOrAbove } from './common/Sentence.tsx'
-export { SettingsLink, useCommunitySettingsOpener } from './common/SettingsLink.tsx'
 
 export const LeaveDecideRow = lazyScreen(async () => (await import('./approver/LeaveDecideRow.tsx')).LeaveDecideRow)
 export const MemberDayCard = lazyScreen(async () => (await import('./approver/MemberDayCard.tsx')).MemberDayCard)

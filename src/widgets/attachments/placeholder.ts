@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { thumbHashToDataURL } from 'thumbhash'
 import { MAX_BLURHASH_LEN } from '../../../shared/media/attachments.ts'
+import { base64ToBytes } from '../../domains/media/index.ts'
 
 const THUMBHASH_HEADER_BYTES = 5
 
@@ -8,8 +9,8 @@ const THUMBHASH_HEADER_BYTES = 5
 function thumbhashToDataUrl(text = ''): string | undefined {
   if (text.length > MAX_BLURHASH_LEN) return undefined
   try {
-    const hash = Uint8Array.from(atob(text), (byte) => byte.charCodeAt(0))
-    return hash.length > THUMBHASH_HEADER_BYTES ? thumbHashToDataURL(hash) : undefined
+    const hash = base64ToBytes(text)
+    return hash && hash.length > THUMBHASH_HEADER_BYTES ? thumbHashToDataURL(hash) : undefined
   } catch {
     return undefined
   }

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { type Clock, systemClock } from '../../../shared/clock.ts'
 import { CONTEXT_GRANT_TTL_MS } from '../../../shared/limits.ts'
+import { forgetAtSignOut } from '../../ground/state/private-memory.ts'
 import { useToast } from '../../ground/ui/feedback/index.ts'
 import { AppContextMenu } from './AppContextMenu.tsx'
 import { type Cursor, type MenuAction, type MenuModel, menuModelOf } from './model.ts'
@@ -26,6 +27,7 @@ export function AppContextMenuProvider({ children, clock = systemClock }: { chil
   const [model, setModel] = useState<MenuModel | null>(null)
 
   useEffect(() => onRightClicks(clock, setModel), [clock])
+  useEffect(() => forgetAtSignOut(() => setModel(null)), [])
   useEffect(() => (model ? clock.after(CONTEXT_GRANT_TTL_MS, () => setModel(null)) : undefined), [model, clock])
 
   const act = (action: MenuAction) => {

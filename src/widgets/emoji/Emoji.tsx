@@ -7,7 +7,7 @@ import './emoji.css'
 /** Makes an element the row of a body that is drawn large. */
 export const JUMBO_CLASS: Record<JumboTier, string> = { lg: 'jumbo-lg', md: 'jumbo-md', sm: 'jumbo-sm' }
 
-export const twemojiUrl = (emoji: string): string => `./twemoji/${twemojiFilename(emoji)}.png`
+const twemojiUrl = (emoji: string): string => `./twemoji/${twemojiFilename(emoji)}.png`
 
 export interface EmojiProps {
   char: string

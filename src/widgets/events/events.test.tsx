@@ -92,6 +92,16 @@ test('an event is shown to everyone only after a yes, and only if it still exist
   expect(takeSent()).toEqual([])
 })
 
+test('an event that became invite-only under an open form is not opened up again unasked', async () => {
+  const { takeSent, hear } = show([{ ...PRIVATE, visibility: 'channel' }])
+  press('Edit Sync')
+  hear({ type: 'community-event-upsert', communityId: 'yard', event: PRIVATE })
+  press('Save this event')
+  press('Keep it private')
+  await screen.findByRole('radio', { name: 'Invite only', checked: true })
+  expect(takeSent()).toEqual([])
+})
+
 test('a sitting asks what is meant: all events are saved by their rule alone, and cancelled after a second question', async () => {
   const { takeSent } = show([SITTING])
   press('Edit Sync')

@@ -35,8 +35,6 @@ interface EventActionsOptions {
 
 type FormTarget = CreateMode | { kind: 'edit'; id: string; scope: EventScope }
 
-export type EventActions = ReturnType<typeof useEventActions>
-
 function useFormTarget({ beforeFormOpen, onFormOpen }: EventActionsOptions) {
   const [target, setTarget] = useState<FormTarget | null>(null)
   const show = useStable((next: FormTarget) => {

@@ -8,7 +8,7 @@ type Kind = ForwardDestination['kind']
 
 const REF_PREFIX = { dm: 'dm', group: 'group', channel: 'chan' } as const satisfies Record<Kind, string>
 
-export const conversationRefFor = (kind: Kind, id: string): string => `${REF_PREFIX[kind]}:${id}`
+const conversationRefFor = (kind: Kind, id: string): string => `${REF_PREFIX[kind]}:${id}`
 
 const place = (kind: Kind, id: string, name: string) => ({ ref: conversationRefFor(kind, id), kind, id, name })
 

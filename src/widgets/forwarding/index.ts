@@ -1,6 +1,6 @@
 import { lazyScreen } from '../../ground/state/lazy-screen.tsx'
 
-export { buildForwardDestinations, conversationRefFor } from './destinations.ts'
+export { buildForwardDestinations } from './destinations.ts'
 export { ForwardMessageModal } from './ForwardMessageModal.tsx'
 export { ForwardProvider, useForwardMessage, useForwardTarget } from './ForwardProvider.tsx'
 export { forwardOutRefusal } from './forward-out.ts'

@@ -5,7 +5,7 @@ import { useLatest } from '../../ground/state/latest.ts'
 import { type Carrier, carryAttachments } from './carry.ts'
 import type { AttachmentMode, ForwardDestination, ForwardExtras, ForwardState, ForwardTarget } from './types.ts'
 
-export const FORWARD_UNEXPECTED_TEXT = "Couldn't forward just now."
+const FORWARD_UNEXPECTED_TEXT = "Couldn't forward just now."
 
 const IDLE: ForwardState = { kind: 'idle' }
 

@@ -6,15 +6,11 @@ export * from './dropped-attachments.ts'
 export { HeaderSubline } from './HeaderSubline.tsx'
 export { MessageBubble } from './MessageBubble.tsx'
 export {
-  PENDING_ID_PREFIX,
-  type PendingActions,
   type PendingBubble,
   pendingBubbles,
-  pendingIdFor,
   pendingNonceOf,
   pendingRowProps,
   pendingRowStatus,
-  pendingRowTs,
   usePendingActions,
   WAITING_FOR_CONNECTION,
 } from './pending-rows.ts'

@@ -6,12 +6,12 @@ import { dmFailureLabel } from '../../ground/chat/send-failures.ts'
 import type { PendingRow } from './types.ts'
 
 /** No id of the server's holds a colon. */
-export const PENDING_ID_PREFIX = 'pending:'
+const PENDING_ID_PREFIX = 'pending:'
 
 const SENDING_SLOW = 'Sending… (slow connection)'
 export const WAITING_FOR_CONNECTION = 'Waiting for connection…'
 
-export const pendingIdFor = (nonce: string): string => PENDING_ID_PREFIX + nonce
+const pendingIdFor = (nonce: string): string => PENDING_ID_PREFIX + nonce
 
 export const pendingNonceOf = (rowId: string): string | null =>
   rowId.startsWith(PENDING_ID_PREFIX) ? rowId.slice(PENDING_ID_PREFIX.length) : null
@@ -42,7 +42,7 @@ export const pendingLabelWhileWaiting = (status: PendingStatus, label: string, w
   waiting && status === 'sending' ? WAITING_FOR_CONNECTION : label
 
 /** This machine's clock may run behind the server's, so a waiting send is never dated before the newest message. */
-export const pendingRowTs = (queuedAt: number, newestTs?: number | null): number =>
+const pendingRowTs = (queuedAt: number, newestTs?: number | null): number =>
   typeof newestTs === 'number' ? Math.max(queuedAt, newestTs + 1) : queuedAt
 
 export interface PendingBubble {

@@ -16,8 +16,8 @@ export {
   ReportModal,
   useProfileViewer,
 } from './profile-viewer.ts'
-export { rosterSubLabel, useRosterSubLabel } from './roster-label.ts'
-export { CUSTOM_STATUS_PLACEMENT, customStatusExpiryHint } from './status/durations.ts'
+export { useRosterSubLabel } from './roster-label.ts'
+export { CUSTOM_STATUS_PLACEMENT } from './status/durations.ts'
 export { openStatusEditor, registerStatusEditor } from './status/editor-slot.ts'
 export { useFriendActions } from './use-friend-actions.ts'
 

@@ -5,7 +5,7 @@ import { activeCustomStatus, customStatusLabel, isPresent, presenceSubLabel } fr
 const AGEING_STEP_MS = 30_000
 
 /** The line under someone's name: their own words while they are here, else their presence. */
-export function rosterSubLabel({ status, lastSeen, customStatus, mobile }: Presence, now = Date.now()): string {
+function rosterSubLabel({ status, lastSeen, customStatus, mobile }: Presence, now = Date.now()): string {
   const words = isPresent(status) && customStatusLabel(activeCustomStatus(customStatus, now))
   return words || presenceSubLabel(status, lastSeen, mobile, now)
 }

@@ -2,7 +2,7 @@
 
 import type { RestoreFrame } from '../../../../bridge/secret-records.ts'
 import { b64u } from '../../../../shared/secret/bytes.ts'
-import { ensure } from '../../../../shared/secret/error.ts'
+import { ensure, NO_ROOM_ERROR } from '../../../../shared/secret/error.ts'
 import type { HistoryKeyRing } from '../../../../shared/secret/history/types.ts'
 import { aikPubOf, generateAik, generateHk, hkFromSecret } from '../../../../shared/secret/keys.ts'
 import { SECRET_LINKS_MAX, SECRET_MAX_DEVICES } from '../../../../shared/secret/limits.ts'
@@ -96,7 +96,7 @@ export function buildRestore(restoring: Restoring, removeOthers: boolean): Built
   const { userId, devices } = walked.pin
   const isStart = devices.length === 0
   if (isStart && blob.links.length >= SECRET_LINKS_MAX) return null
-  ensure(removeOthers || devices.length < SECRET_MAX_DEVICES, 'bad-input', 'no room for this device')
+  ensure(removeOthers || devices.length < SECRET_MAX_DEVICES, 'bad-input', NO_ROOM_ERROR)
   const [aikSk, hkSk] = [isStart ? generateAik() : blob.aikSk, generateHk()]
   const { hkPub } = hkFromSecret(hkSk)
   const roster = restoredRoster(restoring, b64u(aikPubOf(aikSk)), hkPub, removeOthers ? [] : devices)

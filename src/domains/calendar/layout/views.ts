@@ -7,7 +7,7 @@ import {
   dayNumberFromCalendarDay,
   weekStartDayNumber,
 } from '../../../../shared/time/calendar-days.ts'
-import { addMonthsClamped, calendarRangeTitle } from '../../../../shared/time/local-days.ts'
+import { addMonthsClamped, calendarRangeTitle, monthGridDays } from '../../../../shared/time/local-days.ts'
 import { localMidnight } from '../event-days.ts'
 
 export const CALENDAR_VIEWS = [
@@ -23,10 +23,9 @@ export type CalendarViewEntry = (typeof CALENDAR_VIEWS)[number]
 export type CalendarView = CalendarViewEntry['view']
 
 const TEAM_DAYS = 14
-const MONTH_DAYS = 42
 export const SCHEDULE_DAYS = 30
 
-export const weekStartKey = (day: string, firstWeekday = DEFAULT_FIRST_WEEKDAY): string =>
+const weekStartKey = (day: string, firstWeekday = DEFAULT_FIRST_WEEKDAY): string =>
   calendarDayFromDayNumber(weekStartDayNumber(dayNumberFromCalendarDay(day), firstWeekday))
 
 export const fullDayLabel = (day: string): string => fullDate(localMidnight(day))
@@ -47,7 +46,7 @@ const PAGING: Record<CalendarView, Paging> = {
   day: { days: (anchor) => [anchor], step: byDays(1), title: fullDayLabel },
   week: { days: (anchor) => run(weekStartKey(anchor), 7), step: byDays(7) },
   month: {
-    days: (anchor) => run(weekStartKey(`${anchor.slice(0, 7)}-01`), MONTH_DAYS),
+    days: (anchor) => monthGridDays(localMidnight(anchor)).map((midnight) => dayKey(midnight)),
     step: byMonths(1),
     title: (anchor) => monthYear(localMidnight(anchor)),
   },

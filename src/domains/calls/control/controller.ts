@@ -3,6 +3,8 @@ import { createInputSender } from './lossy-input.ts'
 import { mayAsk, NOT_ALLOWED } from './policy.ts'
 import type { ControlContext } from './types.ts'
 
+const STILL_CONNECTING = 'Still connecting to this peer — try again in a moment.'
+
 /** The side that asks for control and sends input. */
 export function createController({ mesh, toast, label, get, change }: ControlContext, clock: Clock) {
   function revoke(role: 'controllingPeer' | 'pendingRequestTo') {
@@ -22,12 +24,10 @@ export function createController({ mesh, toast, label, get, change }: ControlCon
       const { controllingPeer, controlledBy, pendingRequestTo } = get()
       if (controllingPeer !== null || controlledBy) return
       if (!mayAsk(get())) return toast(NOT_ALLOWED, 'warn')
-      if (!mesh()?.isControlChannelOpen(peerId)) {
-        return toast('Still connecting to this peer — try again in a moment.', 'warn')
-      }
+      if (!mesh()?.isControlChannelOpen(peerId)) return toast(STILL_CONNECTING, 'warn')
       if (pendingRequestTo !== peerId) withdrawRequest()
+      if (!mesh()?.sendControlRequest(peerId)) return toast(STILL_CONNECTING, 'warn')
       change({ pendingRequestTo: peerId })
-      mesh()?.sendControlRequest(peerId)
       toast('Control requested…', 'info')
     },
 

@@ -1,2 +1,2 @@
 export { createRemoteControl, type RemoteControl } from './remote-control.ts'
-export type { ControlMesh, ControlPeer, RemoteControlState } from './types.ts'
+export type { RemoteControlState } from './types.ts'

@@ -14,7 +14,7 @@ function setUp() {
   const frames: ControlInputFrame[] = []
   const say = (word: string) => (peerId: string) => void said.push(`${word} ${peerId}`)
   const mesh = {
-    sendControlRequest: say('request'),
+    sendControlRequest: (peerId: string) => peerId !== 'cut-off' && said.push(`request ${peerId}`) > 0,
     sendControlGrant: say('grant'),
     sendControlDeny: say('deny'),
     sendControlRevoke: say('revoke'),
@@ -61,6 +61,13 @@ test('only the peer who was asked can grant or deny', () => {
     'Ada denied your control request',
     NOT_ALLOWED,
   ])
+})
+
+test('a request that the room could not take is not shown as made', () => {
+  const { control, toasts, state } = setUp()
+  control.requestControl('cut-off')
+  expect(toasts).toEqual(['Still connecting to this peer — try again in a moment.'])
+  expect(state()).toMatchObject({ pendingRequestTo: null, canRequest: true })
 })
 
 test('a request is denied without a controllable share, and never replaces the one on screen', () => {

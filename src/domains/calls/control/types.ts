@@ -28,7 +28,8 @@ export interface ControlPolicy {
 }
 
 export interface ControlMesh {
-  sendControlRequest(peerId: string): void
+  /** False while the room can't be reached. */
+  sendControlRequest(peerId: string): boolean
   sendControlGrant(peerId: string): void
   sendControlDeny(peerId: string): void
   sendControlRevoke(peerId: string): void

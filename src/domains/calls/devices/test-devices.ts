@@ -3,7 +3,7 @@ import { onTestFinished, vi } from 'vitest'
 import type { MediaSenders } from '../capture/local-call.ts'
 import type { Device } from './media-devices.ts'
 
-export class PlayedTrack extends EventTarget {
+class PlayedTrack extends EventTarget {
   readyState = 'live'
   enabled = true
   muted = false

@@ -12,7 +12,7 @@ import { bindRemoteOfferSlots, layOutSlots } from './slots.ts'
 /** The name of a member whose offer came before its roster record. */
 export const RACING_OFFER_NAME = 'peer'
 
-export function refreshVideoCeilings(mesh: MeshState): void {
+function refreshVideoCeilings(mesh: MeshState): void {
   for (const peer of mesh.peers.values()) void enqueue(peer, () => applyVideoPlans(mesh, peer))
 }
 

@@ -28,7 +28,7 @@ export function layOutSlots({ tracks }: MeshState, peer: MeshPeerState): void {
   void enqueue(peer, () => capScreenAudio(peer))
 }
 
-export function midsInOrder(sdp: string, kind: Kind): string[] {
+function midsInOrder(sdp: string, kind: Kind): string[] {
   const mids: string[] = []
   let isOfKind = false
   for (const line of sdp.split('\r\n')) {

@@ -1,5 +1,5 @@
 export { watchMicLevel } from './level.ts'
-export { createAudioMonitor, type MonitorItem, useAudioMonitor } from './monitor.ts'
+export { useAudioMonitor } from './monitor.ts'
 export { createAudioSink, type Sink, type SinkEvents, type SinkState } from './sink.ts'
 export { useCallSpeaker } from './speaker.ts'
 export type { MonitorResult } from './speaking.ts'

@@ -4,7 +4,7 @@ import { closeContext, resumeContext, sourceOf } from './graph.ts'
 const BYTE_SILENCE = 128
 
 /** From 0 for silence to 1 at full scale. */
-export function rmsFromByteTimeDomain(samples: Uint8Array): number {
+function rmsFromByteTimeDomain(samples: Uint8Array): number {
   let sum = 0
   for (const sample of samples) sum += ((sample - BYTE_SILENCE) / BYTE_SILENCE) ** 2
   return samples.length > 0 ? Math.sqrt(sum / samples.length) : 0

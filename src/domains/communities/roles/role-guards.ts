@@ -8,7 +8,7 @@ import { COMPANY_RANK_SENSITIVE_PERMS, RANK_SENSITIVE_PERMS } from './role-draft
 import { useStateFor } from './use-state-for.ts'
 
 /** A confirming press this soon after the first one is the second half of a double click. */
-export const DOUBLE_CLICK_GUARD_MS = 500
+const DOUBLE_CLICK_GUARD_MS = 500
 
 /** `selfLoss`: the bits that the save takes from the member. Another `draftKey` or loss disarms the guard. */
 export function useSelfLossGuard(draftKey: string, selfLoss: number, isCompany: boolean) {

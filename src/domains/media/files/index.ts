@@ -1,2 +1,2 @@
-export { type FilesApi, FilesContext, useFileSync, useFilesApi } from './file-sync.ts'
+export { FilesContext, useFileSync, useFilesApi } from './file-sync.ts'
 export type { DmFiles } from './file-transfers.ts'

@@ -17,6 +17,7 @@ function setUp(devices: Promise<unknown> = Promise.resolve()) {
     preview: null,
     levels: [],
     elapsedMs: clock.monotonic,
+    hasLostDevice: vi.fn(() => false),
     stop: async () => NOTE,
     cancel: () => told.push('discarded'),
   }
@@ -25,7 +26,7 @@ function setUp(devices: Promise<unknown> = Promise.resolve()) {
     () => devices.then(() => recording),
     clock,
   )
-  return { recorder, clock, told }
+  return { recorder, recording, clock, told }
 }
 
 const STEPS = {
@@ -71,4 +72,14 @@ test.each([
   const { recorder, told } = setUp(Promise.reject(Object.assign(new Error('refused'), { name })))
   await recorder.start('voice', 'free')
   expect([told, recorder.state.get().phase]).toEqual([texts, 'idle'])
+})
+
+test('a recording whose microphone is unplugged ends, and is kept instead of sent', async () => {
+  const { recorder, recording, clock, told } = setUp()
+  await recorder.start('voice', 'hold')
+  await clock.advance(2000)
+  recording.hasLostDevice.mockReturnValue(true)
+  await clock.advance(100)
+  recorder.release(true)
+  await vi.waitFor(() => expect(told).toEqual(['kept']))
 })

@@ -121,7 +121,8 @@ export class NoteRecorder {
   }
 
   #begin(take: Take, recording: NoteRecording) {
-    const tick = this.#clock.every(TICK_MS, () => this.#publish())
+    // Without its device the clock must not run on: the person would talk into nothing, and send half a note.
+    const tick = this.#clock.every(TICK_MS, () => (recording.hasLostDevice() ? this.keep() : this.#publish()))
     const cap = this.#clock.after(NOTE_FORMATS[take.kind].maxMs, () => void this.#finish('onSend'))
     take.live = { recording, timers: [tick, cap] }
     this.#publish()

@@ -16,6 +16,8 @@ export interface NoteRecording {
   levels: readonly number[]
   /** Never more than the kind's longest note. */
   elapsedMs(): number
+  /** A device was unplugged, or a call has taken it. */
+  hasLostDevice(): boolean
   /** Null when the recording is too short. */
   stop(): Promise<RecordedNote | null>
   cancel(): void
@@ -55,6 +57,7 @@ export function recordFrom(kind: NoteKind, stream: MediaStream, releaseDevices: 
 
   const startedAt = performance.now()
   const elapsedMs = () => Math.min(format.maxMs, performance.now() - startedAt)
+  const hasLostDevice = () => stream.getTracks().some(({ readyState }) => readyState === 'ended')
   const stopMeter = meterLevels(stream, (level) => levels.push(level))
 
   function end() {
@@ -70,5 +73,5 @@ export function recordFrom(kind: NoteKind, stream: MediaStream, releaseDevices: 
     return clockMs < MIN_NOTE_MS || chunks.length === 0 ? null : noteOf(kind, chunks, clockMs, levels)
   }
 
-  return { preview: kind === 'videonote' ? stream : null, levels, elapsedMs, stop, cancel: end }
+  return { preview: kind === 'videonote' ? stream : null, levels, elapsedMs, hasLostDevice, stop, cancel: end }
 }

@@ -1,5 +1,4 @@
 export { desktopMediaHosts } from './desktop-hosts.ts'
-export type { MediaHistoryPage } from './history.ts'
 export {
   type MediaEvents,
   type MediaHosts,

@@ -8,7 +8,7 @@ const MAX_NAMES = 2000
 /** By media id, oldest first. */
 let cache: Map<string, string> | undefined
 
-export const cleanDirectName = (name: unknown): string | null =>
+const cleanDirectName = (name: unknown): string | null =>
   typeof name === 'string' && name.trim() !== '' ? safeFileName(name) : null
 
 function entryOf(pair: unknown): [string, string][] {

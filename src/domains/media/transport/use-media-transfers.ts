@@ -19,7 +19,7 @@ export interface MediaTransfersOptions extends MediaCoreOptions {
 
 /** The media client. It is another object only when `directOn` or `canRequest` changes. */
 export function useMediaTransfers(options: MediaTransfersOptions): MediaClient {
-  const { direct, features, serverUrl, authEpoch } = options
+  const { direct, features, serverUrl, authEpoch, selfId } = options
   const latest = useLatest(options)
   const core = useOnce(() => createMediaCore(() => latest.current, window.palvorin?.media))
 
@@ -30,6 +30,8 @@ export function useMediaTransfers(options: MediaTransfersOptions): MediaClient {
     knownEpoch.current = authEpoch
     return core.client.reset
   }, [core, authEpoch])
+  // A sign-out by the server begins no new epoch.
+  useEffect(() => (selfId ? core.client.reset : undefined), [core, selfId])
 
   useEffect(() => {
     const store = window.palvorin?.media

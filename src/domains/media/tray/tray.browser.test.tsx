@@ -86,7 +86,7 @@ test('ten items at most, counting the send of the other tray of the conversation
   await call.add(...Array.from({ length: 9 }, (_, at) => file(`${at}`)))
   expect([call.items().length, call.tray().inflight?.progress]).toEqual([7, 0.45])
   expect(call.toasts()).toEqual(['You can attach up to 10 files at once.'])
-  expect(call.tray().stageNote(await note())).toBe(false)
+  expect(call.tray().stageNote(await note())).toBe('full')
 })
 
 test('a stopped send puts its items back in front; a successful one forgets the retention pick', async () => {
@@ -155,6 +155,6 @@ test('nothing staged under one sign-in reaches the next', async () => {
   t.unmount()
   root.rerender(2)
   job.finish(false)
-  expect([job.signal.aborted, t.tray().stageNote(await note()), trayCache.get()]).toEqual([true, false, {}])
+  expect([job.signal.aborted, t.tray().stageNote(await note()), trayCache.get()]).toEqual([true, 'dropped', {}])
   await expect(fetch(preview)).rejects.toThrow()
 })

@@ -60,14 +60,15 @@ export function createTray(options: Options) {
   let wasReset: (() => boolean) | undefined
 
   /** A recording can end after its view has closed. */
-  function stageNote(prepared: PreparedFile): boolean {
+  function stageNote(prepared: PreparedFile) {
     const { note, name, bytes } = prepared
     const target = (wasReset && liveTrayOf(options().sendKey)) ?? options()
-    if (!note || wasReset?.() || isFull(target)) return false
+    if (!note || wasReset?.()) return 'dropped'
+    if (isFull(target)) return 'full'
     const id = crypto.randomUUID()
     const item: TrayItem = { id, kind: note.kind, name, bytes, previewUrl: '', status: 'ready', prepared }
     changeItems(target.cacheKey, (items) => [...items, item])
-    return true
+    return 'staged'
   }
 
   return {

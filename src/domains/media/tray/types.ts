@@ -58,6 +58,6 @@ export interface MediaComposer {
   readyPrepared(): PreparedItem[]
   beginSend(): SendJob
   cancelSend(): void
-  /** Returns false when the tray is full. */
-  stageNote(note: PreparedFile): boolean
+  /** "dropped" is a note that was finished only after its sign-in had ended. */
+  stageNote(note: PreparedFile): 'staged' | 'full' | 'dropped'
 }

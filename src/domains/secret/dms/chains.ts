@@ -1,8 +1,8 @@
 import { guardedAnswer } from '../../../ground/gateway/guarded.ts'
 import { Subject } from './subject.ts'
 
-export const PIN_FRESH_MS = 60_000
-export const FETCH_WAIT_MS = 8000
+const PIN_FRESH_MS = 60_000
+const FETCH_WAIT_MS = 8000
 
 /** How current the device lists are. A list is fresh from the moment its last page was applied, never from the asking. */
 export class Chains extends Subject {

@@ -138,6 +138,15 @@ test.each([
   expect(host.discardPending).toHaveBeenCalledTimes(given.discards)
 })
 
+test('a first identity that the server accepts but the own chain doesn’t show is no success', async () => {
+  const { controller, host, hear } = await connectedSync(uncertified())
+  host.createIdentity.mockResolvedValue(REQUEST)
+  const outcome = controller.setUp()
+  await hear({ type: 'secret-result', op: 'publish', ok: true })
+  expect([await outcome, controller.state.claimed]).toEqual(['unanswered', false])
+  expect(host.discardPending).not.toHaveBeenCalled()
+})
+
 test('of two overlapping reads of the alerts, the earlier one is not shown', async () => {
   const { controller, host } = await connectedSync()
   const slow = lateAnswer<[]>()

@@ -40,7 +40,6 @@ export class SecretSyncController {
     return V2_VERBS.every((verb) => this.host[verb])
   }
 
-  hostForGate = () => this.host
   subscribe = (listener: () => void) => this.#sync.store.subscribe(listener)
 
   /** The listener is called when this device's history keys grew. */

@@ -28,7 +28,6 @@ export interface SecretSyncDeps {
   device(): SecretDevice
   httpPost: SecretHttpPost
   clock?: Clock
-  onHksGrew?(): void
 }
 
 /** One signed-in connection. A step keeps the one it began on, and after each wait asks whether that is still `live`. */
@@ -132,7 +131,6 @@ export class SyncCore {
   }
 
   hksGrew(): void {
-    this.deps.onHksGrew?.()
     for (const listener of [...this.hkListeners]) listener()
   }
 }

@@ -31,12 +31,12 @@ export async function setUp(sync: SyncCore, silent?: { onRequest(): void }): Pro
     sync.requestStatus()
     return settlePending(sync, gen, result, null)
   }
-  await sync.own.syncOn(gen)
+  const outcome = await settlePending(sync, gen, result, null)
   if (sync.live(gen)) {
-    sync.set({ claimed: true })
+    if (outcome === 'ok') sync.set({ claimed: true })
     sync.requestStatus()
   }
-  return 'ok'
+  return outcome
 }
 
 /** After a new identity key was sent, the own chain decides whether it landed. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { HttpResult } from '../../../../bridge/records.ts'
+import { NO_ROOM_ERROR } from '../../../../shared/secret/error.ts'
 import { checkPendingReset } from './reset-veto.ts'
 import { certified, connectedSync, page, SIGNED, uncertified } from './test-sync.ts'
 
@@ -52,6 +53,15 @@ test.each([
     await hear(isLast && lands ? { type: 'secret-result', op: 'restore', ok: true } : STALE)
   }
   expect(await outcome).toEqual(expected)
+  expect(host.restoreEnd).toHaveBeenCalledOnce()
+})
+
+test('a restore that finds the list of devices full blames neither the server nor the keys', async () => {
+  const { controller, host, hear } = await newInstall()
+  host.restorePublish.mockRejectedValue(new Error(NO_ROOM_ERROR))
+  const outcome = controller.restore({ main: true })
+  await hear(BLOB)
+  expect([await outcome, controller.state.hostError]).toEqual([{ kind: 'refused', reason: 'no-room' }, null])
   expect(host.restoreEnd).toHaveBeenCalledOnce()
 })
 

@@ -1,4 +1,6 @@
 // Brings an account's secret chats back on a new install, with the recovery key alone.
+import { errorText } from '../../../../shared/errors.ts'
+import { NO_ROOM_ERROR } from '../../../../shared/secret/error.ts'
 import type { PinAsk } from '../../../../shared/secret/pins/types.ts'
 import { guardedAnswer } from '../../../ground/gateway/guarded.ts'
 import type { RestoreInput, SecretHost } from '../host.ts'
@@ -58,6 +60,7 @@ async function restoreRun(sync: SyncCore, input: RestoreInput): Promise<RestoreO
   try {
     return await takeCodeAndTry({ ...session, sync, host }, input)
   } catch (error) {
+    if (errorText(error).includes(NO_ROOM_ERROR)) return { kind: 'refused', reason: 'no-room' }
     sync.hostFailed(session.gen, error)
     return UNANSWERED
   } finally {

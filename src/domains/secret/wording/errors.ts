@@ -1,3 +1,5 @@
+import { SECRET_MAX_DEVICES } from '../../../../shared/secret/limits.ts'
+
 const REFUSALS: ReadonlyMap<string | undefined, string> = new Map(
   Object.entries({
     declined: 'Cancelled.',
@@ -10,6 +12,7 @@ const REFUSALS: ReadonlyMap<string | undefined, string> = new Map(
     'not-claimed': 'This device isn’t approved for your secret chats.',
     pending: 'A request to start fresh is already waiting.',
     'known-device': 'This device was part of your secret chats before. Approve it again from one of your others.',
+    'no-room': `You have the most devices secret chats allow (${SECRET_MAX_DEVICES}). Restore again and let it remove your other devices, or remove one of them first.`,
   }),
 )
 

@@ -3,7 +3,7 @@ import { SECRET_NOTIFICATION_BODY } from './notices.ts'
 
 export const TAMPERED_LINE = 'Signature check failed — this message may have been tampered with.'
 
-export const STILL_SEES =
+const STILL_SEES =
   'Palvorin still sees who you talk to and when, how long messages are, reactions, and when you read or type.'
 
 const limitsBody = (newDevice: string) => [

@@ -41,9 +41,10 @@ export function useContractSave({ communityId, userId, history, body, onLanded }
   const preview = usePreview('member-schedule-impact')
   const [step, setStep] = useState<Step>({ at: 'editing' })
 
-  // A check, a preview or a failure belongs to the body that it was about.
+  const failure = step.at === 'sent' && !flight.busy ? (flight.error ?? NOT_SAVED) : undefined
+  // A check or a preview belongs to the body that it was about. A failure stays: the edit may have come before it.
   const outdated = step.at !== 'editing' && !flight.busy && !sameRecord(step.body, body)
-  if (outdated) setStep({ at: 'editing' })
+  if (outdated) setStep({ at: 'editing', error: failure })
 
   function send(fingerprint?: string) {
     setStep({ at: 'sent', body })
@@ -69,7 +70,6 @@ export function useContractSave({ communityId, userId, history, body, onLanded }
 
   const impact = step.at === 'previewing' ? step.impact : null
   const busy = flight.busy || step.at === 'checking'
-  const failure = step.at === 'sent' && !flight.busy ? (flight.error ?? NOT_SAVED) : undefined
   return {
     busy,
     impact,

@@ -5,6 +5,7 @@ import {
   calendarDayFromDayNumber,
   calendarDaysOf,
   dayNumberFromCalendarDay,
+  rangeHolds,
   weekStartDayNumber,
 } from '../../../../shared/time/calendar-days.ts'
 import { extendDayBlocks, sameDayBlocks } from '../../../../shared/time/hours/blocks.ts'
@@ -133,7 +134,8 @@ export const daysHold = (range: DeviationRange | undefined, sent: readonly DayCh
   range !== undefined &&
   sent.every(({ dayKey, to, revert }) => {
     const row = range.deviations.find((day) => day.dayKey === dayKey)
-    return revert ? !row : row !== undefined && row.source !== 'leave' && sameDayBlocks(row.blocks, to)
+    if (revert) return !row && rangeHolds(range, dayKey)
+    return row !== undefined && row.source !== 'leave' && sameDayBlocks(row.blocks, to)
   })
 
 type Requests = readonly HoursChangeRequestRecord[] | undefined

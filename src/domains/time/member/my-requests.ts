@@ -5,6 +5,7 @@ import { plural } from '../../../../shared/text.ts'
 import type { Ability } from '../../../../shared/time/abilities.ts'
 import { timeSpanLabel } from '../../../../shared/time/calendar-days.ts'
 import { changeSummary, hoursRequestSpan } from '../../../../shared/time/hours/changes.ts'
+import { leaveChargedMinutes } from '../../../../shared/time/leave/pricing.ts'
 import { formatMinutes } from '../../../../shared/time/minutes.ts'
 
 export type LeaveAct = 'withdraw' | 'cancel' | 'undo'
@@ -64,7 +65,8 @@ export function leaveConfirmText(
   approver: string | null,
 ): string {
   if (act === 'withdraw') return 'Nothing has been charged — this just takes it out of the queue.'
-  const back = comesOutOfBalance(request, deducts) && `${formatMinutes(request.minutes)} go back to your balance`
+  const back =
+    comesOutOfBalance(request, deducts) && `${formatMinutes(leaveChargedMinutes(request))} go back to your balance`
   if (act === 'undo') {
     return back
       ? `${back}, and the days are yours to work again.`

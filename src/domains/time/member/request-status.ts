@@ -3,6 +3,7 @@ import { isolate } from '../../../../shared/bidi.ts'
 import { DAY_MS, shortDate } from '../../../../shared/days.ts'
 import type { HoursChangeRequestRecord, LeaveRequestRecord } from '../../../../shared/frames/index.ts'
 import { calendarDayLabel } from '../../../../shared/time/calendar-days.ts'
+import { leaveChargedMinutes } from '../../../../shared/time/leave/pricing.ts'
 import { LEAVE_DECISION_DAYS } from '../../../../shared/time/limits.ts'
 import { formatMinutes } from '../../../../shared/time/minutes.ts'
 import { sumOf } from '../../../../shared/time/numbers.ts'
@@ -91,14 +92,26 @@ const LEAVE_STATUS: Record<RequestState, LeaveRule> = {
   reversed(request, ctx, deducts) {
     const undoer = request.cancelledBy ?? request.decidedBy
     const who = undoer === ctx.viewerId ? ['You undid this'] : ['Undone', by(undoer, ctx)]
-    return status('muted', ...who, on(request.decidedAt), noteOf(request), deducts && returned(request.minutes))
+    return status(
+      'muted',
+      ...who,
+      on(request.decidedAt),
+      noteOf(request),
+      deducts && returned(leaveChargedMinutes(request)),
+    )
   },
 
   cancelled(request, ctx, deducts) {
-    const { cancelledAt, cancelledBy, decidedBy, minutes } = request
+    const { cancelledAt, cancelledBy, decidedBy } = request
     if (cancelledAt === undefined) return withdrawn(cancelledBy ?? decidedBy, request, ctx)
     const approver = decidedBy && decidedBy !== ctx.viewerId ? [' · approved', by(decidedBy, ctx)] : []
-    return status('muted', 'You cancelled this', on(cancelledAt), ...approver, deducts && returned(minutes))
+    return status(
+      'muted',
+      'You cancelled this',
+      on(cancelledAt),
+      ...approver,
+      deducts && returned(leaveChargedMinutes(request)),
+    )
   },
 }
 

@@ -53,6 +53,12 @@ test.each<[Partial<LeaveRequestRecord>, boolean | undefined, string, string]>([
     'muted',
     'You cancelled this on Mar 20 · approved by BOB · 8h returned',
   ],
+  [
+    { state: 'reversed', ...DECIDED, minutes: 2400, sickRefunded: SICK },
+    true,
+    'muted',
+    'Undone by BOB on Mar 20 · 24h returned',
+  ],
   [{ state: 'cancelled' }, true, 'muted', 'You withdrew this'],
   [{ state: 'archived' }, true, 'unknown', 'This request is in a state this version of Palvorin can’t read yet.'],
 ])('the status of request %#', (fields, deducts, tone, text) => {

@@ -16,9 +16,11 @@ const WORK_PATTERN_UNCHANGED = 'Nothing to change — this is already your usual
 const WORK_PATTERN_WAITS = 'Your usual week is being read again.'
 
 export function useWorkPatternForm({ id, workLimit: limit }: CommunityRecord, userId: string, read: WorkLocationRead) {
-  const { applied, stale, setWorkPattern, requestWorkPatterns } = useWorkLocationsApi((api) => ({
+  const { applied, stale, officesKnown, setWorkPattern, requestWorkPatterns } = useWorkLocationsApi((api) => ({
     applied: api.workPatternApplied[id],
     stale: api.workPatterns[id]?.stale,
+    // The offices come with the marks, which may be answered later than the usual weeks.
+    officesKnown: api.workLocations[id]?.stale === false,
     setWorkPattern: api.setWorkPattern,
     requestWorkPatterns: api.requestWorkPatterns,
   }))
@@ -30,8 +32,8 @@ export function useWorkPatternForm({ id, workLimit: limit }: CommunityRecord, us
     applied,
     readAgain: () => requestWorkPatterns(id),
   })
-  const draft = atLiveOffices(form.draft, read)
-  const week = workPatternOfDraft(draft)
+  const shown = atLiveOffices(form.draft, read)
+  const week = workPatternOfDraft(officesKnown ? shown : form.draft)
 
   const { weeks, own } = workPatternOwnMarks(read, userId)
   const verdict = limitVerdict(limit, week.length > 0 ? workPatternChangeIssues(limit, held, week, weeks, own) : [])
@@ -41,10 +43,10 @@ export function useWorkPatternForm({ id, workLimit: limit }: CommunityRecord, us
   const clearBlocked = waiting ?? (held.length === 0 ? 'You have no usual week to clear.' : null)
 
   const change = (weekday: number, next: (day: PatternDay) => PatternDay) =>
-    edit(draft.map((day, at) => (at === weekday ? next(day) : day)))
+    edit(form.draft.map((day, at) => (at === weekday ? next(day) : day)))
 
   return {
-    draft,
+    draft: shown,
     dirty,
     idle,
     flight,
@@ -57,7 +59,7 @@ export function useWorkPatternForm({ id, workLimit: limit }: CommunityRecord, us
       change(weekday, (day) => ({ ...day, [half]: choice, split: true })),
     toggleSplit: (weekday: number) => change(weekday, ({ am, split }) => ({ am, pm: am, split: !split })),
     save() {
-      if (!blocked) send(draft, (nonce) => setWorkPattern(id, week, nonce))
+      if (!blocked) send(form.draft, (nonce) => setWorkPattern(id, week, nonce))
     },
     clear() {
       if (clearBlocked || !idle) return

@@ -53,7 +53,7 @@ export interface WorkLocationRead {
 const NOBODY: ByKey<never> = {}
 const NONE: readonly never[] = []
 
-export function firstUncoveredWorkDays(ranges: readonly DayRange[], { fromDay, toDay }: DayRange): DayRange | null {
+function firstUncoveredWorkDays(ranges: readonly DayRange[], { fromDay, toDay }: DayRange): DayRange | null {
   const start = rangeContaining(ranges, fromDay)
   const first = start ? addCalendarDays(start.toDay, 1) : fromDay
   const next = ranges.find((range) => range.fromDay > first)

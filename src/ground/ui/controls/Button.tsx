@@ -18,6 +18,8 @@ interface ButtonProps extends ComponentProps<'button'> {
   loading?: boolean
   /** Looks disabled and ignores presses, but keeps the focus and its place in the Tab order, even while `loading`. */
   unavailable?: boolean
+  /** Ignores the second click of a double click: for a button that the first click may bring under the pointer. */
+  singleClick?: boolean
 }
 
 // Without the default action, a submit button doesn't send its form either.
@@ -27,6 +29,7 @@ export function Button({
   variant = 'neutral',
   loading = false,
   unavailable = false,
+  singleClick = false,
   disabled,
   className,
   onClick,
@@ -39,7 +42,7 @@ export function Button({
       disabled={disabled || (loading && !unavailable)}
       aria-disabled={unavailable || undefined}
       aria-busy={loading || undefined}
-      onClick={unavailable ? refuse : onClick}
+      onClick={(event) => (unavailable || (singleClick && event.detail > 1) ? refuse(event) : onClick?.(event))}
       {...attributes}
     >
       {loading && <LoaderCircle className="icon spin" aria-hidden />}

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 
-export const COPIED_FLASH_MS = 1500
+const COPIED_FLASH_MS = 1500
 
 /** A pair pastes with its formatting where the target can take it. */
 export type CopyText = string | { plain: string; html: string }

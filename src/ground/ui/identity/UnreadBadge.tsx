@@ -7,7 +7,7 @@ export interface UnreadTally {
   mentions: number
 }
 
-export const unreadBadgeText = ({ count, mentions }: UnreadTally, cap: number): string =>
+const unreadBadgeText = ({ count, mentions }: UnreadTally, cap: number): string =>
   `${mentions > 0 ? '@' : ''}${count > cap ? `${cap}+` : count}`
 
 export const unreadSpoken = ({ count, mentions }: UnreadTally): string =>

@@ -1,4 +1,5 @@
 export { activeCustomStatus, customStatusLabel } from '../../../../shared/custom-status.ts'
+export { AccentSwatches } from './AccentSwatches.tsx'
 export { Avatar } from './Avatar.tsx'
 export {
   AVATAR_PRESETS,
@@ -11,6 +12,6 @@ export {
 export { CutLine } from './CutLine.tsx'
 export { Handle } from './Handle.tsx'
 export { PresenceDot, presenceLabel, STATUS_LABEL } from './PresenceDot.tsx'
-export { isPresent, lastSeenLabel, presenceRank, presenceSubLabel, RANK } from './presence-labels.ts'
-export { UnreadBadge, type UnreadTally, unreadBadgeText, unreadSpoken } from './UnreadBadge.tsx'
+export { isPresent, presenceRank, presenceSubLabel } from './presence-labels.ts'
+export { UnreadBadge, type UnreadTally, unreadSpoken } from './UnreadBadge.tsx'
 export { useActiveStatus } from './use-active-status.ts'

@@ -1,5 +1,4 @@
 import type { ReferenceType } from '@floating-ui/react-dom'
-import { useMemo } from 'react'
 
 /** A point relative to the top left corner of `within` (else of the window), so that it follows a scrolling row. */
 export interface PointAnchor {
@@ -18,9 +17,6 @@ export function pointAnchor(x: number, y: number, within: Element | null = null)
   const { left, top } = cornerOf(within)
   return { kind: 'point', within, dx: x - left, dy: y - top }
 }
-
-export const usePointAnchor = (x: number, y: number, within: Element | null = null): PointAnchor =>
-  useMemo(() => pointAnchor(x, y, within), [x, y, within])
 
 export const isPoint = (anchor: Anchor): anchor is PointAnchor => 'kind' in anchor && anchor.kind === 'point'
 

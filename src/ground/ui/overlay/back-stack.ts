@@ -1,5 +1,5 @@
 /** A higher rank is undone first. */
-export const BACK_RANK = {
+const BACK_RANK = {
   panelPage: 30,
   modal: 50,
   modalStep: 55,

@@ -24,9 +24,6 @@ let historyNavigator: HistoryNavigator | null = null
 let viaKeyboard = false
 
 export const notifyBackChanged = (): void => version.update((count) => count + 1)
-export const subscribeBack = version.subscribe
-/** Grows with every change of the layers, the navigator or its history. */
-export const backVersion = version.get
 
 function holdLayer(rank: BackRank, layer: BackLayer): () => void {
   const remove = layers.add(rank, layer)

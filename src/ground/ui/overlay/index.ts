@@ -1,34 +1,26 @@
-export { type Anchor, anchorElement, isPoint, type PointAnchor, pointAnchor, usePointAnchor } from './anchor.ts'
+export { type Anchor, isPoint, type PointAnchor, pointAnchor } from './anchor.ts'
 export {
-  addBackLayer,
   BACK_INPUT_ATTR,
   type BackState,
   backState,
-  backVersion,
-  backViaKeyboard,
   goBack,
-  type HistoryNavigator,
   notifyBackChanged,
   setHistoryNavigator,
-  subscribeBack,
   useBackLayer,
   useBackState,
 } from './back.ts'
 export { bare, installBackInputs } from './back-inputs.ts'
-export type { BackRank } from './back-stack.ts'
 export { endAll, happenedInside, listen } from './events.ts'
 export { FocusKeeper } from './FocusKeeper.tsx'
 export { focusIfDropped } from './focus.ts'
-export { isComposing, isPasteChord, isTextEntry } from './keys.ts'
+export { isComposing, isTextEntry } from './keys.ts'
 export { Layer } from './Layer.tsx'
 export { ContextMenu, Menu, MenuChip, MenuChips, MenuItem, MenuSeparator, MenuTitle } from './Menu.tsx'
 export { MenuConfirm } from './MenuConfirm.tsx'
 export { Modal, type ModalProps } from './Modal.tsx'
-export { useMenuKeyboard } from './menu-keyboard.ts'
 export { closeAllPopovers, closePopoversBehind } from './open-popovers.ts'
 export { Popover, type PopoverProps } from './Popover.tsx'
 export { isReservedKeybindCode, setReservedKeybindVks } from './reserved-keys.ts'
 export { contextPoint, OPEN_POPOVER_TRIGGER, popoverTriggerAria, useContextMenu, usePopover } from './triggers.ts'
 export { useTypeToFocus } from './type-to-focus.ts'
-export type { DismissOptions } from './use-dismiss.ts'
 export { Viewer } from './Viewer.tsx'

@@ -15,7 +15,7 @@ export type PaneSpec = {
   squeezes: boolean
 } & ({ max: number; maxFrac?: never } | { max?: never; maxFrac: number })
 
-export const COMMUNITY_RAIL_W = 72
+const COMMUNITY_RAIL_W = 72
 const COLLAPSE_PAST = 40
 
 export const PANES: Record<PaneId, PaneSpec> = {
@@ -38,7 +38,7 @@ export const paneStyle = (width: number | null) =>
   styleVariables({ '--pane-w': width === null ? undefined : `${width}px` })
 
 /** The largest width; `container` is null until it has been measured. */
-export function paneCap(spec: PaneSpec, container: number | null): number {
+function paneCap(spec: PaneSpec, container: number | null): number {
   if (container === null) return spec.max ?? Number.POSITIVE_INFINITY
   const own = spec.max === undefined ? Math.max(spec.min, spec.maxFrac * container) : spec.max
   return Math.min(own, container - spec.beside - spec.floor)

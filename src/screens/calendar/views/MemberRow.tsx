@@ -70,7 +70,7 @@ export const MemberRow = memo(function MemberRow(props: MemberRowProps) {
               key={bar.item.id}
               compact
               placed={bar}
-              label={shortLabel(bar.item, name)}
+              label={shortLabel(bar.item, member.displayName)}
               onOpen={props.onOpenItem}
             />
           ))}

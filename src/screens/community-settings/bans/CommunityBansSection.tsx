@@ -108,8 +108,8 @@ function BanItem({ ban, now, onLift }: BanItemProps) {
             variant="ghost"
             className="small"
             aria-label={spoken}
-            // The second click of a double click would hit the row that moves up.
-            onClick={(event) => event.detail <= 1 && onLift(userId, event.currentTarget)}
+            singleClick
+            onClick={(event) => onLift(userId, event.currentTarget)}
           >
             {lift}
           </Button>

@@ -53,8 +53,8 @@ export function InstalledBot({ bot, communityId, textChannels, editable }: Insta
       type="button"
       variant="ghost-danger"
       title="Remove this bot from the community"
-      // The second click of a double click would hit the card that moves up.
-      onClick={(event) => event.detail <= 1 && uninstall(communityId, botId)}
+      singleClick
+      onClick={() => uninstall(communityId, botId)}
     >
       <Trash2 className="icon" aria-hidden />
       Remove

@@ -1,5 +1,5 @@
 import Trash2 from 'lucide-react/icons/trash-2'
-import { type MouseEvent, useId, useState } from 'react'
+import { useId, useState } from 'react'
 import { type ChannelRecord, type CommunityRecord, useCommunitiesApi } from '../../../domains/communities/index.ts'
 import { Button } from '../../../ground/ui/controls/index.ts'
 import styles from './ChannelSettings.module.css'
@@ -23,9 +23,7 @@ export function DeleteChannel({ community, channel, onDeleted }: DeleteChannelPr
   const blocked = whyItStays(community, channel)
   if (blocked && step === 'asking') setStep('cancelled')
 
-  const confirm = (event: MouseEvent) => {
-    // This button appears almost where the first one was, so a double click must not answer the question.
-    if (event.detail > 1) return
+  const confirm = () => {
     deleteChannel(community.id, channel.id)
     onDeleted()
   }
@@ -39,7 +37,7 @@ export function DeleteChannel({ community, channel, onDeleted }: DeleteChannelPr
             This permanently deletes #<bdi>{channel.name}</bdi> and every message in it. This can’t be undone.
           </p>
           <div className={styles.answers}>
-            <Button variant="danger" aria-describedby={warningId} onClick={confirm}>
+            <Button variant="danger" aria-describedby={warningId} singleClick onClick={confirm}>
               Delete channel
             </Button>
             <Button variant="ghost" autoFocus aria-describedby={warningId} onClick={() => setStep('cancelled')}>

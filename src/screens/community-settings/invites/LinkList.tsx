@@ -48,8 +48,8 @@ export function LinkList(props: LinkListProps) {
                   variant="ghost-danger"
                   className="small"
                   aria-label={`Revoke invite code ${code}`}
-                  // The second click of a double click would hit the link that moves up.
-                  onClick={(event) => event.detail <= 1 && revoke(communityId, code)}
+                  singleClick
+                  onClick={() => revoke(communityId, code)}
                 >
                   <Trash2 className="icon" aria-hidden /> Revoke
                 </Button>

@@ -1,11 +1,10 @@
-import Check from 'lucide-react/icons/check'
 import { MAX_COMMUNITY_NAME_LEN } from '../../../../shared/limits.ts'
 import { communityInitials } from '../../../../shared/names.ts'
 import { useFilesApi } from '../../../domains/media/index.ts'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
 import { pick } from '../../../ground/state/source.ts'
-import { Field, styleVariables } from '../../../ground/ui/controls/index.ts'
-import { AVATAR_PRESETS, Avatar, resolveAvatarGrad } from '../../../ground/ui/identity/index.ts'
+import { Field } from '../../../ground/ui/controls/index.ts'
+import { AccentSwatches, Avatar, resolveAvatarGrad } from '../../../ground/ui/identity/index.ts'
 import { SettingsRow, SettingsSection } from '../../../ground/ui/rows/index.ts'
 import { PictureField } from '../../../widgets/people/index.ts'
 import { nameIn, type OverviewForm } from './draft.ts'
@@ -91,21 +90,11 @@ function IconRow({ form: { community, draft } }: { form: OverviewForm }) {
 
 function Swatches({ form: { draft, edit } }: { form: OverviewForm }) {
   return (
-    <fieldset className={`swatches ${styles.colours}`} aria-label="Icon colour">
-      {AVATAR_PRESETS.map(({ id, label, grad }) => (
-        <button
-          key={id}
-          type="button"
-          className="swatch"
-          style={styleVariables({ '--colour': grad })}
-          aria-label={label}
-          title={label}
-          aria-pressed={id === draft.iconAccent}
-          onClick={() => edit({ iconAccent: id })}
-        >
-          {id === draft.iconAccent && <Check className="icon s" aria-hidden />}
-        </button>
-      ))}
-    </fieldset>
+    <AccentSwatches
+      label="Icon colour"
+      className={styles.colours}
+      chosenId={draft.iconAccent}
+      onChoose={(iconAccent) => edit({ iconAccent })}
+    />
   )
 }

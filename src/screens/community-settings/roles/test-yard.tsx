@@ -11,8 +11,8 @@ const named = (name: string, color: string, rank: number, permissions: number): 
   color,
 })
 
-export const CAPTAIN = named('Captain', 'gold', 4, PERM.ADMINISTRATOR)
-export const BOSUN = named('Bosun', 'ocean', 3, PERM.KICK | PERM.INVITE | PERM.MANAGE_MESSAGES)
+const CAPTAIN = named('Captain', 'gold', 4, PERM.ADMINISTRATOR)
+const BOSUN = named('Bosun', 'ocean', 3, PERM.KICK | PERM.INVITE | PERM.MANAGE_MESSAGES)
 export const CREW = named('Crew', 'forest', 2, PERM.MANAGE_ROLES | PERM.INVITE)
 export const GUESTS = named('Guests', 'default', 1, 0)
 

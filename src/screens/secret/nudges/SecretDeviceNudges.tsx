@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef } from 'react'
 import {
   type AddedDeviceAlert,
   type SecretSyncController,
@@ -11,6 +11,7 @@ import {
 } from '../../../domains/secret/index.ts'
 import { guardedAnswer } from '../../../ground/gateway/guarded.ts'
 import { useStable } from '../../../ground/state/latest.ts'
+import { usePageFocused } from '../../../ground/state/page.ts'
 import { useDismissToasts, useToast } from '../../../ground/ui/feedback/index.ts'
 import { HERE, PANE } from '../words.ts'
 import { useQrAutoShow, useQrWindowLifecycle } from './qr-window.ts'
@@ -38,21 +39,10 @@ function Nudges({ selfId, state, ...nudging }: Nudging & { selfId: string; state
   return null
 }
 
-function useDocumentFocused(): boolean {
-  const [focused, setFocused] = useState(() => document.hasFocus())
-  useEffect(() => {
-    const listening = new AbortController()
-    window.addEventListener('focus', () => setFocused(true), { signal: listening.signal })
-    window.addEventListener('blur', () => setFocused(false), { signal: listening.signal })
-    return () => listening.abort()
-  }, [])
-  return focused
-}
-
 /** In the background a waiting device is announced once, and its toast waits for the window's focus. */
 function useWaitingToasts(waiting: readonly WaitingHint[], { controller, openSettings }: Nudging) {
   const toast = useToast()
-  const focused = useDocumentFocused()
+  const focused = usePageFocused()
   const announced = useRef(new Set<string>())
 
   useEffect(() => {

@@ -16,7 +16,7 @@ export const NO_RUN_ACTIONS: RunActions = { expireRun() {}, cancelRun() {} }
 let runOwner: string | null = null
 
 /** The page itself shows a code with which another device could take part. */
-export function secretRunShowsCapability(run: SecretRun | null): boolean {
+function secretRunShowsCapability(run: SecretRun | null): boolean {
   if (run?.role === 'newcomer') return run.phase === 'showing' && !run.mainDrawn
   return Boolean(run?.pair && run.pairQr && run.phase === 'waiting')
 }

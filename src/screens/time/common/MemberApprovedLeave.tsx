@@ -5,6 +5,7 @@ import { systemClock } from '../../../../shared/clock.ts'
 import { shortDate, todayKey } from '../../../../shared/days.ts'
 import type { CommunityRecord, LeaveRequestRecord } from '../../../../shared/frames/index.ts'
 import { type DayRange, rangesOverlap } from '../../../../shared/time/calendar-days.ts'
+import { leaveChargedMinutes } from '../../../../shared/time/leave/pricing.ts'
 import { MAX_HR_APPROVED_LEAVE_LISTED } from '../../../../shared/time/limits.ts'
 import { formatMinutes } from '../../../../shared/time/minutes.ts'
 import { leaveRequestTitle, leaveRequestWhen, useTimeApi, useTimeReads } from '../../../domains/time/index.ts'
@@ -69,8 +70,8 @@ function ApprovedRow({
       {step === 'confirming' ? (
         <fieldset className={styles.confirm} aria-label="Confirm">
           <p>
-            {undoEffect(isolate(name), request.minutes, request.deducts ?? typeDeducts(typeId))} They will see that you
-            undid it.
+            {undoEffect(isolate(name), leaveChargedMinutes(request), request.deducts ?? typeDeducts(typeId))} They will
+            see that you undid it.
           </p>
           <Actions>
             <Button ref={focused} type="button" variant="ghost" className="small" onClick={() => setStep('kept')}>

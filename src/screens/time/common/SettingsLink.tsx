@@ -11,7 +11,7 @@ import { useStable } from '../../../ground/state/latest.ts'
 export const ENTITLEMENT_SELF_JUMP = 'community.leaveEntitlements.self'
 
 /** Undefined while the community's settings can't be opened. */
-export function useCommunitySettingsOpener(communityId: string) {
+function useCommunitySettingsOpener(communityId: string) {
   const canOpen = useSyncExternalStore(subscribeCommunitySettingsOpeners, () => canOpenCommunitySettings(communityId))
   const open = useStable((target: CommunitySettingsTarget) => openCommunitySettings(communityId, target))
   return canOpen ? open : undefined

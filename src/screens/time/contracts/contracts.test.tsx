@@ -78,6 +78,17 @@ test('an edit ends the check or preview that was about the earlier draft', async
   expect(takeWrites()).toEqual([])
 })
 
+test('a refusal is shown also when the draft was edited while it was being saved', async () => {
+  const { answerCheck, hear } = show()
+  await press(/^Replace the schedule/)
+  type('Applies from', '2025-02-01')
+  await press('Save schedule')
+  await answerCheck()
+  type('Applies from', '2025-03-01')
+  hear({ type: 'community-error', error: 'Not now.', for: 'member-schedule-set', ref: userId })
+  screen.getByText('Not now.')
+})
+
 test.each([
   [{ flexResets: 2, fingerprint: 'print' }, 'Remove schedule', undefined],
   [REPRICED, 'Remove and re-price leave', 'print'],

@@ -89,9 +89,8 @@ function DayRow({
             aria-label={`${toggle} ${name} on ${date}`}
             unavailable={action.busy}
             // The second click of a double click would undo the first.
-            onClick={(event) =>
-              event.detail <= 1 && action.send({ ...override, action: removed ? 'restore' : 'remove' })
-            }
+            singleClick
+            onClick={() => action.send({ ...override, action: removed ? 'restore' : 'remove' })}
           >
             {toggle}
           </RowAction>

@@ -51,7 +51,8 @@ export function PrimaryButton({ w, label, disabled = false, onSubmit }: PrimaryB
       unavailable={w.busy || (disabled && !w.impact)}
       loading={w.busy}
       // A double click mustn't confirm a summary that nobody has read.
-      onClick={(event) => (w.impact ? event.detail <= 1 && w.confirm() : onSubmit())}
+      singleClick={Boolean(w.impact)}
+      onClick={() => (w.impact ? w.confirm() : onSubmit())}
     >
       {w.busy ? 'Saving…' : next}
     </Button>

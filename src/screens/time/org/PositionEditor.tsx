@@ -47,7 +47,8 @@ function usePositionForm({ communityId, member, members, onClose }: PositionEdit
   const [typed, setTyped] = useState(baseline)
   const [sent, setSent] = useState<PositionPatch | null>(null)
   const [badDate, setBadDate] = useState(false)
-  const draft = members.some(({ userId }) => userId === typed.managerId) ? typed : { ...typed, managerId: '' }
+  const isOffered = typed.managerId !== member.userId && members.some(({ userId }) => userId === typed.managerId)
+  const draft = isOffered ? typed : { ...typed, managerId: '' }
 
   const landed = sent !== null && shows(draftOf(member), sent)
   const close = useStable(onClose)

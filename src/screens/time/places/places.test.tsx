@@ -122,6 +122,30 @@ test('the usual week follows the server until it is edited, and counts the marke
   expect(takeSent()).toEqual([{ type: 'work-patterns-req', communityId }])
 })
 
+test('a usual week that is edited before the offices have come keeps its named offices', () => {
+  const { hear, takeSent } = show('week')
+  const monday = { weekday: 1, part: 'day', location: DOCK } as const
+  hear({ type: 'work-patterns', communityId, members: [{ userId: 'me', days: [monday] }] })
+  press('Save')
+  expect(takeSent()).toEqual([])
+  fireEvent.change(screen.getByLabelText('Friday'), { target: { value: 'home' } })
+  press('Save')
+  expect(takeSent()).toMatchObject([{ days: [monday, { weekday: 5, location: HOME }] }])
+})
+
+test('a usual week whose office was deleted while it was edited is saved with any office', () => {
+  const { hear, takeSent } = show('week')
+  hear(...answers([]))
+  fireEvent.change(screen.getByLabelText('Monday'), { target: { value: 'office:dock' } })
+  hear({ type: 'work-offices', communityId, offices: [] })
+  press('Save')
+  const [sent] = takeSent()
+  const days = [{ weekday: 1, part: 'day', location: { kind: 'office' } } as const]
+  expect(sent).toEqual(expect.objectContaining({ days }))
+  hear({ type: 'work-pattern-update', communityId, userId: 'me', days, appliedNonce: nonceOf(sent) })
+  screen.getByText('Saved.')
+})
+
 /** Clears against a server that checks its plain window, and refuses the write with that number. */
 function clearAll(scheduleHorizonDays: number, refusedWrite = 0) {
   const { hear, takeSent, wrapper } = play()

@@ -2,7 +2,7 @@
 import { splitEmoji } from '../../../../shared/emoji/sequences.ts'
 import type { MentionIsland } from './islands.ts'
 
-export const FMT = ['bold', 'italic', 'underline', 'strikethrough', 'code'] as const
+const FMT = ['bold', 'italic', 'underline', 'strikethrough', 'code'] as const
 
 /** A run has one style at most. */
 export type RunStyle = (typeof FMT)[number] | 'spoiler' | 'plain'
@@ -51,7 +51,7 @@ function mergeAdjacent(tokens: readonly StyledToken[]): StyledToken[] {
   return merged
 }
 
-export const tokenize = (text: string): StyledToken[] =>
+const tokenize = (text: string): StyledToken[] =>
   mergeAdjacent(text.split(FENCE_RE).flatMap((part, at) => (isMatch(at) ? tokenFor(part) : inlineTokens(part))))
 
 function pushPiece(pieces: DesiredPiece[], line: string, style: RunStyle) {

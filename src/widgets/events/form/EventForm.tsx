@@ -42,7 +42,9 @@ export function EventForm(props: EventFormProps) {
   async function submit(event: FormEvent) {
     event.preventDefault()
     const draft = draftOf(fields, opening, abilities)
-    if (draft && (await props.onSubmit(draft)) === false) set({ visibility: opening.fields.visibility })
+    const isDeclined = draft && (await props.onSubmit(draft)) === false
+    // The event as it is now: someone else may have made it invite-only since the form opened.
+    if (isDeclined && props.mode.kind === 'edit') set({ visibility: props.mode.event.visibility })
   }
 
   return (

@@ -3,7 +3,7 @@ import { HOUR_MS } from '../../../../shared/days.ts'
 import type { CommunityEvent, EventRepeatRule, EventScope, EventVisibility } from '../../../../shared/frames/index.ts'
 import { addCalendarDays } from '../../../../shared/time/calendar-days.ts'
 import { toZonedDateTimeValue } from '../../../../shared/time/wall-clock.ts'
-import { deviceTimeZone, isValidTimeZone, sameZone } from '../../../../shared/time/zones.ts'
+import { deviceTimeZone, sameZone, zoneOrDevice } from '../../../../shared/time/zones.ts'
 import { isEditableSeries } from '../../../domains/calendar/index.ts'
 
 /** With the times of the calendar's slot that was pressed. */
@@ -63,8 +63,7 @@ export function openForm(mode: FormMode, schedulingZone: string | null | undefin
   const event = mode.kind === 'edit' ? mode.event : undefined
   const rule =
     mode.kind === 'edit' && mode.scope === 'series' && isEditableSeries(mode.event) ? event?.repeat : undefined
-  const named = event ? rule?.zone : schedulingZone
-  const zone = named && isValidTimeZone(named) ? named : deviceTimeZone()
+  const zone = zoneOrDevice(event ? rule?.zone : schedulingZone)
   const hour = new Date(now).setMinutes(0, 0, 0)
   const { startsAt = hour + HOUR_MS, endsAt = hour + 2 * HOUR_MS } = mode.kind === 'edit' ? mode.event : mode
   const [start, end] = [toZonedDateTimeValue(startsAt, zone), toZonedDateTimeValue(endsAt, zone)]

@@ -1,4 +1,5 @@
-import { type ReactNode, useCallback, useState } from 'react'
+import { type ReactNode, useCallback, useEffect, useState } from 'react'
+import { forgetAtSignOut } from '../../../ground/state/private-memory.ts'
 import { writeClipboard } from '../../../ground/ui/controls/index.ts'
 import { useToast } from '../../../ground/ui/feedback/index.ts'
 import type { Anchor } from '../../../ground/ui/overlay/index.ts'
@@ -17,6 +18,7 @@ export function LinkMenuProvider({ children }: { children: ReactNode }) {
   const toast = useToast()
   const [menu, setMenu] = useState<MenuLink & { anchor: Anchor }>()
   const open = useCallback((link: MenuLink, anchor: Anchor) => setMenu({ ...link, anchor }), [])
+  useEffect(() => forgetAtSignOut(() => setMenu(undefined)), [])
 
   const copy = (kind: CopyKind, value: string) =>
     writeClipboard(value).then(

@@ -6,6 +6,7 @@ import { remarkTwemoji } from '../../../../shared/emoji/remark-twemoji.ts'
 import { type BodyOptions, remarkHalvesk, remarkMention } from '../../../../shared/markup/dialect.ts'
 import { urlTransform } from '../../../../shared/markup/links.ts'
 import { createRecent, treeOf } from '../../../domains/markup/index.ts'
+import { forgetAtSignOut } from '../../../ground/state/private-memory.ts'
 import { CodeBlock } from './CodeBlock.tsx'
 import { rehypeFlow, remarkParagraphs } from './flow.ts'
 import type { Highlighter } from './highlighter.ts'
@@ -27,6 +28,7 @@ const SETTINGS = {
 /** Some thousand ordinary messages. */
 const KEPT_BODY_CHARS = 200_000
 const drawings = createRecent<ReactElement | null>(KEPT_BODY_CHARS)
+forgetAtSignOut(drawings.clear)
 
 /** Gives the renderer a finished tree in place of its own parser. */
 function remarkGivenTree(this: Processor, given: () => Root) {

@@ -26,7 +26,7 @@ function coveredUnits(scroller: Element, range: Range): Element[] {
   })
 }
 
-export function snapSelectionToBodies(scroller: Element, selection: Selection | null): void {
+function snapSelectionToBodies(scroller: Element, selection: Selection | null): void {
   if (!selection?.rangeCount || selection.isCollapsed) return
   const { anchorNode, anchorOffset, focusNode } = selection
   if (!anchorNode || !focusNode || inEditor(anchorNode)) return

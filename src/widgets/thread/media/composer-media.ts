@@ -11,8 +11,9 @@ export interface AttachConfig {
 
 function noteActions({ notesOn, mediaComposer }: ThreadMedia, send: () => void, toast: ShowToast) {
   async function stage(note: RecordedNote, then: () => void) {
-    if (mediaComposer.stageNote(await prepareNote(note))) then()
-    else toast('The tray is full — send or remove what is staged first.', 'warn')
+    const outcome = mediaComposer.stageNote(await prepareNote(note))
+    if (outcome === 'staged') then()
+    if (outcome === 'full') toast('The tray is full — send or remove what is staged first.', 'warn')
   }
   return {
     ...notesOn,

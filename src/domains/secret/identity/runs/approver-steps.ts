@@ -1,7 +1,7 @@
 // An approver's run from the newcomer's hello to the roster that lists it.
 import type { SuccessorFrame } from '../../../../../bridge/secret-records.ts'
 import type { Generation, SyncCore } from '../core.ts'
-import type { SecretFrame } from '../state.ts'
+import { certifiedOf, type SecretFrame } from '../state.ts'
 import { outcomeOf } from '../writes.ts'
 import type { OpenRun } from './runs.ts'
 import { runLive, type SecretRun } from './view.ts'
@@ -74,10 +74,13 @@ async function onConfirm(sync: SyncCore, gen: Generation, run: OpenRun, session:
   if (run === runs.current) runs.stopTimer()
   runs.update(run, { phase: 'publishing', expiresAt: undefined })
 
-  const outcome = await listNewcomer(sync, gen, successor)
+  const answer = await listNewcomer(sync, gen, successor)
   await sync.own.syncOn(gen)
   if (!sync.live(gen)) return
-  runs.update(run, outcome === 'ok' ? { phase: 'done' } : { phase: 'failed', reason: `unlisted:${outcome}` })
+  // The server's word isn't enough: the device is added when the verified list has it.
+  const listed = certifiedOf(sync.state)?.devices.some(({ sdId }) => sdId === run.approvingSdId)
+  const reason = `unlisted:${answer === 'ok' ? 'unanswered' : answer}`
+  runs.update(run, listed ? { phase: 'done' } : { phase: 'failed', reason })
 }
 
 /** The newcomer holds the key by now, so this tries hard. */

@@ -86,8 +86,9 @@ test.each<[string, (played: Played) => Promise<void>, string[]]>([
 })
 
 test('an approver publishes through an abort and a moved head, and isn’t asked about the device it added', async () => {
-  const { controller, host, hear, run, steps } = await approving()
+  const { controller, host, vault, hear, run, steps } = await approving()
   host.approveRetry.mockResolvedValue('listed')
+  vault.report = certified({ devices: [listed('desk'), listed('phone')] })
   host.unansweredAdded.mockImplementation(async () => [{ ...listed('phone'), addedAt: 1 }])
   await hear(step('hello'))
   await hear(step('confirm', 'stranger'), step('confirm'))
@@ -96,6 +97,12 @@ test('an approver publishes through an abort and a moved head, and isn’t asked
   expect(steps()).toEqual(['offer', 'key peer'])
   expect(host.approveFinish).toHaveBeenCalledOnce()
   expect(controller.state.added).toEqual([])
+})
+
+test('an approval that the server accepts but the own chain doesn’t show is not done', async () => {
+  const { hear, run } = await approving()
+  for (const frame of [step('hello'), step('confirm'), ACCEPTED]) await hear(frame)
+  expect(run()).toMatchObject({ phase: 'failed', reason: 'unlisted:unanswered' })
 })
 
 test('a roster that is never answered is sent four times, and the person is told what that leaves', async () => {
@@ -153,7 +160,8 @@ test('a second phone that scans the pair code stops the run, even if the person 
 })
 
 test('a second phone after the key was sent leaves a warning', async () => {
-  const { hear, text } = await pairing()
+  const { vault, hear, text } = await pairing()
+  vault.report = certified({ devices: [listed('desk'), listed('phone')] })
   for (const frame of [step('hello'), redeemed(false), step('confirm'), ACCEPTED, redeemed(true)]) await hear(frame)
   expect(text()).toMatchObject({ title: 'Approved. It can now read your secret chats.', tone: 'warn' })
 })

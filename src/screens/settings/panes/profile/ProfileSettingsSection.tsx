@@ -1,8 +1,9 @@
 import Check from 'lucide-react/icons/check'
 import { useRef } from 'react'
 import { MAX_BIO_LEN } from '../../../../../shared/identity.ts'
-import { Button, classNames, styleVariables } from '../../../../ground/ui/controls/index.ts'
+import { Button, classNames } from '../../../../ground/ui/controls/index.ts'
 import {
+  AccentSwatches,
   AVATAR_PRESETS,
   Avatar,
   customStatusLabel,
@@ -174,22 +175,12 @@ function ColourRow({ theme }: Pick<PaneProps, 'theme'>) {
       hint={HINTS['profile.avatarColour']}
       wide
       control={
-        <fieldset className={classNames('swatches', styles.colours)} aria-label="Avatar colour">
-          {AVATAR_PRESETS.map(({ id, label, grad }) => (
-            <button
-              key={id}
-              type="button"
-              className="swatch"
-              style={styleVariables({ '--colour': grad })}
-              aria-label={label}
-              title={label}
-              aria-pressed={id === chosen.id}
-              onClick={() => theme.setAvatarAccent(id)}
-            >
-              {id === chosen.id && <Check className="icon s" aria-hidden />}
-            </button>
-          ))}
-        </fieldset>
+        <AccentSwatches
+          label="Avatar colour"
+          className={styles.colours}
+          chosenId={chosen.id}
+          onChoose={(id) => theme.setAvatarAccent(id)}
+        />
       }
     />
   )
