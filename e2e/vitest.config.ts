@@ -8,7 +8,7 @@ import { ROOT } from '../scripts/commands.mjs'
 import { TEST_SETTINGS } from '../scripts/local-build.mjs'
 
 /** A file runs a service and two or three clients, and each of those is several processes. */
-const CORES_PER_FILE = 2
+const CORES_PER_FILE = 3
 
 /** The `time-outs` files sleep through most of their run, so each adds a worker and needs no core. */
 const WAITING_WORKERS = readdirSync(join(ROOT, 'e2e'), { recursive: true, encoding: 'utf8' }).filter(

@@ -80,11 +80,13 @@ test('killed while it saves, the client comes back signed in and with both its q
     await keepSaving(client.page, ben.id, mark)
     const stopRotating = keepRotating(service, ada)
     await killWhileSaving(client, name).finally(stopRotating)
+    expect(JSON.stringify(readSealed(client, 'secret-outbox.json'))).toContain(mark)
 
     await expect(accountButton(await client.restart())).toBeVisible()
     await expect.poll(() => service.thread(ben.id, ada.id).at(-1)?.body).toBe(mark)
     await expect.poll(() => hasStateFile(client, 'outbox.json')).toBe(false)
-    expect(await client.page.evaluate(() => palvorin.outbox.loadSecret())).toMatchObject({ mark })
+    // The page reads the secret queue too, finds no message in it, and empties it.
+    await expect.poll(() => hasStateFile(client, 'secret-outbox.json')).toBe(false)
     expect(await client.page.evaluate(() => palvorin.deviceKey.publicKey('next'))).toHaveLength(43)
   }
 })
@@ -194,7 +196,7 @@ test('the pop-out and the page get the two ends of one port, and the pop-out goe
   await client.page.evaluate(() => palvorin.popout.open('Ben'))
   const popout = await client.otherPage('popout.html')
   const heard = popout.evaluate(
-    'handedPort.then((port) => new Promise((hear) => { port.onmessage = (e) => hear(e.data) }))',
+    'handedPort.then((port) => new Promise((hear) => port.addEventListener("message", (e) => hear(e.data))))',
   )
   await client.page.evaluate("handedPort.then((port) => setInterval(() => port.postMessage('a frame'), 20))")
   expect(await heard).toBe('a frame')

@@ -1,7 +1,7 @@
 import type { GroupRecord, ServerFrame, ServerFrameOf } from '../../../shared/frames/index.ts'
 import { readElsewhere } from '../../ground/chat/counters.ts'
 import type { MultiPartyChat } from '../../ground/chat/multi-party.ts'
-import { rejoined, withPinChange, withPins, withReaction } from '../../ground/chat/threads.ts'
+import { withCutAt, withPinChange, withPins, withReaction } from '../../ground/chat/threads.ts'
 import { patched } from '../../ground/state/records.ts'
 import type { Store } from '../../ground/state/store.ts'
 import { NO_ROSTER, prunedRoster, type Roster, withCallState, withGroup, withPresence } from './roster.ts'
@@ -114,5 +114,8 @@ function onUpsert({ chat, roster, options }: Groups, group: GroupRecord) {
   const isCreated = isNew && held.creating && group.ownerId === options().selfIdRef.current
   roster.set(patched(withGroup(held, group), { creating: held.creating && !isCreated }))
   if (isCreated) options().onGroupCreated?.(group)
-  if (isNew) chat.threads.update((threads) => rejoined(threads, group.id))
+
+  // A late echo from an earlier membership: what was written between it and now is missing.
+  const leftOver = isNew ? chat.threads.get().messages[group.id]?.at(-1) : undefined
+  if (leftOver) chat.threads.update((threads) => withCutAt(threads, group.id, leftOver.ts))
 }

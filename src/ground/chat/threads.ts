@@ -45,6 +45,8 @@ export const NO_THREADS: Threads = {
   olderRequests: {},
 }
 
+const BEFORE_ALL_MESSAGES: readonly number[] = [0]
+
 /** The thread shows a jumped window, to which live messages are not added. */
 export const isParked = (threads: Threads, key: string): boolean => threads.hasMoreNewer[key] === true
 
@@ -74,6 +76,10 @@ export function awaitsPage(threads: Threads, key: string, page: HistoryPage, now
   return jump?.id === page.aroundId && requestStillPending(jump.at, now, WAITER_TIMEOUT_MS)
 }
 
+/** An outsider is answered with an empty page too, and once let in may find a history before the live messages. */
+const cutsAfter = (page: HistoryPage, cuts: Threads['cuts'], key: string) =>
+  page.messages.length === 0 ? withKey(cuts, key, BEFORE_ALL_MESSAGES) : without(cuts, key)
+
 export function withPage(threads: Threads, key: string, page: HistoryPage): Threads {
   const merged = mergeHistoryPage(
     {
@@ -93,7 +99,7 @@ export function withPage(threads: Threads, key: string, page: HistoryPage): Thre
     messages: withKey(threads.messages, key, merged.messages),
     hasMore: withKey(threads.hasMore, key, merged.hasMore),
     hasMoreNewer: withKey(threads.hasMoreNewer, key, merged.hasMoreNewer),
-    cuts: isBackward ? threads.cuts : without(threads.cuts, key),
+    cuts: isBackward ? threads.cuts : cutsAfter(page, threads.cuts, key),
     staleUpTo: isBackward ? threads.staleUpTo : without(threads.staleUpTo, key),
     jumps: page.aroundId === undefined ? threads.jumps : without(threads.jumps, key),
     olderRequests: olderStillFits ? threads.olderRequests : without(threads.olderRequests, key),
@@ -114,16 +120,6 @@ export const reconnected = (threads: Threads, canJump: boolean): Threads => ({
   olderRequests: NO_THREADS.olderRequests,
   ...(!canJump && { hasMoreNewer: NO_THREADS.hasMoreNewer, jumps: NO_THREADS.jumps }),
 })
-
-/**
- * Answers may still have come after an earlier membership ended. What was written since a late echo is missing, and
- * the empty page that an outsider gets says nothing about where the history begins.
- */
-export function rejoined(threads: Threads, key: string): Threads {
-  const leftOver = threads.messages[key]?.at(-1)
-  const cut = leftOver ? withCutAt(threads, key, leftOver.ts) : threads
-  return patched(cut, { hasMore: without(cut.hasMore, key) })
-}
 
 export const prunedThreads = (threads: Threads, keep: (key: string) => boolean): Threads =>
   patched(threads, {
