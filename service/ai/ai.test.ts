@@ -2,8 +2,10 @@ import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { AI_CAP, aiPermissionVersion } from '../../shared/ai.ts'
 import { PERM } from '../../shared/permissions.ts'
+import { blocks } from '../../shared/time/test-blocks.ts'
 import { newTool, SHOWS_AI } from '../testing/ai-tool.ts'
 import { answersTo, communityScene } from '../testing/community-scene.ts'
+import { companyScene } from '../testing/company-scene.ts'
 import { dataFolder } from '../testing/data-folder.ts'
 import { DAY_MS, scene } from '../testing/scene.ts'
 
@@ -172,6 +174,50 @@ test('a token ends when it is revoked, when it expires, and with "Sign out other
   expect(await laptop.takeOnly('rejected')).toHaveLength(1)
   await expect(lasting.toolNames()).rejects.toMatchObject(UNAUTHORIZED)
   expect((await hello(undefined, { botToken })).greeting[0]?.type).toBe('bot-ready')
+})
+
+test('a new password ends every token of that account, and nobody else’s', async () => {
+  const { service, post, ada, a, b, tool } = await withTool()
+  const [second, bens] = [await newTool(service, a), await newTool(service, b)]
+  await post('/auth/request-reset', ada)
+  const form = await (await fetch(service.mails().at(-1)?.link ?? '')).text()
+  const token = /name="token" value="([^"]+)"/.exec(form)?.[1] ?? ''
+  const submit = (password: string) =>
+    fetch(`${service.httpUrl}/auth/reset`, { method: 'POST', body: new URLSearchParams({ token, password }) })
+
+  await submit('short')
+  expect(await tool.toolNames()).toEqual(['send_dm'])
+  await submit('a new one')
+  for (const ended of [tool, second]) await expect(ended.toolNames()).rejects.toMatchObject(UNAUTHORIZED)
+  expect(await bens.toolNames()).toEqual(['send_dm'])
+})
+
+test('the schedule holds the person’s own hours, days off and events of the days asked for', async () => {
+  const { service, communityId, ada, ben, hana, at, device } = await companyScene()
+  const tool = await newTool(service, await device(ada, SHOWS_AI), { caps: AI_CAP.SEE_SCHEDULE })
+  const changes = [{ dayKey: '2026-01-06', blocks: blocks('10-12') }]
+  await (await at(ada)).ask({ type: 'schedule-deviation-set', userId: hana.id, changes })
+  service.grantLeave(communityId, ada.id, { fromDay: '2026-01-07' })
+  service.grantLeave(communityId, ben.id, { fromDay: '2026-01-08' })
+  const startsAt = '2026-01-06T10:00:00.000Z'
+  service.createEvent(ada.id, communityId, { title: 'Sync', startsAt: Date.parse(startsAt) })
+  service.createEvent(ada.id, communityId, { title: 'Later', startsAt: Date.parse(startsAt) + 7 * DAY_MS })
+
+  const days = [
+    { dayKey: '2026-01-06', blocks: blocks('9-17') },
+    { dayKey: '2026-01-07', blocks: [], away: 'day' },
+    { dayKey: '2026-01-08', blocks: blocks('9-17') },
+  ]
+  const asked = { from: '2026-01-06', to: '2026-01-08' }
+  expect(await tool.call('get_my_schedule', asked)).toMatchObject({
+    work: [{ communityId, zone: 'Europe/Amsterdam', days }],
+    events: [{ title: 'Sync', startsAt }],
+  })
+  const hanas = await newTool(service, await device(hana, SHOWS_AI), { caps: AI_CAP.SEE_SCHEDULE })
+  expect(await hanas.call('get_my_schedule', asked)).toMatchObject({
+    work: [{ days: ['10-12', '9-17', '9-17'].map((hours) => ({ blocks: blocks(hours) })) }],
+    events: [],
+  })
 })
 
 test('activity folds, lasts 30 days and holds no words; the secret is neither stored nor logged', async () => {

@@ -5,6 +5,7 @@ import { memberOf } from '../../../shared/communities/test-records.ts'
 import type {
   ClientFrame,
   HolidayCalendarsFrame,
+  HolidayRuleRecord,
   MemberPosition,
   ServerFrame,
   WorkLimit,
@@ -81,6 +82,81 @@ test('a company day on approved leave takes two presses, and an edit between the
   })
   hear({ ...HOLIDAYS, appliedNonce: confirmed.nonce })
   expect(screen.getByLabelText('Name')).toHaveProperty('value', '')
+})
+
+const OUTING: HolidayRuleRecord = {
+  id: 'outing',
+  name: 'Outing',
+  source: 'company',
+  recurrence: { kind: 'fixed', month: 6, day: 5 },
+}
+const withRules = (...rules: HolidayRuleRecord[]) => ({ ...HOLIDAYS, calendars: [{ id: 'nl', name: 'Dutch', rules }] })
+
+test('a holiday rule is edited in its row, and deleted only after the question', async () => {
+  const { hear, sent, takeSent } = show(<CommunityHolidaysSection community={FIRM} />, withRules(OUTING))
+  await press('Edit Outing')
+  await press('Save')
+  expect(takeSent()).toEqual([])
+  const editor = within(screen.getByRole('group', { name: 'Edit Outing' }))
+  fireEvent.change(editor.getByLabelText('Day of the month'), { target: { value: '31' } })
+  await press('Save')
+  expect(takeSent()).toEqual([])
+  fireEvent.change(editor.getByLabelText('Month'), { target: { value: '7' } })
+  await press('Save')
+  const [edit, recurrence] = [sent(), { kind: 'fixed', month: 7, day: 31 } as const]
+  expect(edit).toMatchObject({ type: 'holiday-rule-set', calendarId: 'nl', ruleId: 'outing', recurrence })
+  hear({ ...withRules({ ...OUTING, recurrence }), appliedNonce: edit.nonce })
+  expect(document.activeElement).toBe(button('Edit Outing'))
+
+  await press('Delete Outing')
+  await press('Cancel')
+  expect(takeSent()).toEqual([])
+  await press('Delete Outing')
+  await press('Delete')
+  hear(impact(sent().nonce, 'seen'))
+  await press(/re-price leave$/)
+  const deletion = sent()
+  expect(deletion).toMatchObject({ type: 'holiday-rule-delete', ruleId: 'outing', impactFingerprint: 'seen' })
+  hear({ ...withRules(), appliedNonce: deletion.nonce })
+  screen.getByText('No company days yet.')
+})
+
+test('a new calendar takes the holidays of the region picked last, whichever answer comes last', async () => {
+  const { hear, sent, takeSent, wrapper } = show(null)
+  render(
+    <ConfirmProvider>
+      <CommunityHolidaysSection community={FIRM} />
+    </ConfirmProvider>,
+    { wrapper },
+  )
+  const preview = { type: 'holiday-template-preview', communityId } as const
+  const nonce = takeSent().find((frame) => frame.type === 'holiday-template-preview-req')?.nonce ?? ''
+  hear(HOLIDAYS, { ...preview, nonce, countries: [{ code: 'DE', name: 'Germany' }] })
+  function pick(label: string, value: string, holiday: string) {
+    type(label, value)
+    const asked = sent()
+    const rules = [{ templateKey: holiday, name: holiday, type: 'public', dayKeys: ['2026-10-03'] }]
+    expect(Object.values(asked)).toContain(value)
+    return { ...preview, nonce: asked.nonce, country: 'DE', rules }
+  }
+  await press('New calendar')
+  const regions = [
+    { code: 'BY', name: 'Bavaria' },
+    { code: 'SN', name: 'Saxony' },
+  ]
+  hear({ ...pick('Start from a country', 'DE', 'Unity'), regions })
+  const [saxony, bavaria] = [pick('Region', 'SN', 'Repentance'), pick('Region', 'BY', 'Epiphany')]
+  await press('Create calendar')
+  expect(takeSent()).toEqual([])
+  hear({ ...bavaria, region: 'BY' }, { ...saxony, region: 'SN' })
+  screen.getByRole('option', { name: 'Saxony' })
+  await press('Create calendar')
+  expect(sent()).toMatchObject({
+    name: 'Germany',
+    country: 'DE',
+    region: 'BY',
+    choices: [{ templateKey: 'Epiphany', recurrence: { kind: 'every' } }],
+  })
 })
 
 test('Enter sends a rename once, and without an answer the list is read again', async () => {

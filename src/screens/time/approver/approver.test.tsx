@@ -82,6 +82,30 @@ test('a day that has passed is sent only after a yes', async () => {
   expect(takeSent()).toMatchObject([{ changes: [{ dayKey: '2026-02-27', blocks: blocks('9-16') }] }])
 })
 
+test('a declined correction keeps its edit, and a recorded one is listed under its day', async () => {
+  const dayKey = '2026-02-27'
+  const { hear, takeSent } = show(<AnnsDay dayKey={dayKey} />)
+  async function saveAndAnswer(answer: string) {
+    await press('Save this day')
+    screen.getByText('Change a day that has already passed?')
+    act(() => void vi.advanceTimersByTime(1000))
+    await press(answer)
+  }
+  typeLast(/ end$/, '16:00')
+  await saveAndAnswer('Cancel')
+  expect(takeSent()).toEqual([])
+  await saveAndAnswer('Record the correction')
+  expect(screen.queryByText('Corrections to this day')).toBeNull()
+
+  const after = blocks('9-16')
+  hear({
+    ...annsDays(dayKey, dayKey, [{ dayKey, blocks: after, updatedAt: 2 }]),
+    corrections: [{ dayKey, before: blocks('9-17'), after, correctedAt: Date.UTC(2026, 2, 2, 12), correctedBy: 'me' }],
+  })
+  screen.getByText('Saved.')
+  expect(screen.getByText('was 09:00–17:00 → now 09:00–16:00').closest('li')?.textContent).toMatch(/^Mon, Mar 2 by Me/)
+})
+
 test('a decision is sent once, and can be made again after a refusal', async () => {
   const onDecide = vi.fn()
   const request = leaveOf('r', { balanceAfter: [{ leaveYear: '2026', remainingMinutes: -90 }] })

@@ -10,15 +10,16 @@ import type {
 import { PERM } from '../../../../shared/permissions.ts'
 import { blocks, contract } from '../../../../shared/time/test-blocks.ts'
 import { playDomains } from '../../../app/test-domains.tsx'
-import { annsDays, leaveOf, STAFF } from '../../../domains/time/test-company.ts'
+import { annsDays, FIRM, FIRM_FRAMES, leaveOf, STAFF } from '../../../domains/time/test-company.ts'
 import { SCHEDULE_LOAD_TIMEOUT_MS } from '../../../ground/gateway/load-timeout.ts'
 import { REASK_MS, REASK_TRIES } from '../../../ground/gateway/reask.ts'
+import { CommunityHoursSection } from './CommunityHoursSection.tsx'
 import { SickSteps } from './SickSteps.tsx'
 import { OwnTime } from './test-own-time.tsx'
 
 const communityId = 'firm'
 const ME = { communityId, userId: 'me' }
-const FEATURES = { sickReports: true, leaveSpans: true, leaveCancel: true } as const
+const FEATURES = { sickReports: true, leaveSpans: true, leaveCancel: true, leaveCarry: true } as const
 
 const button = (name: string | RegExp) => screen.getByRole('button', { name })
 const press = (name: string | RegExp) => act(async () => void fireEvent.click(button(name)))
@@ -158,6 +159,8 @@ test('a refused withdrawal stays open with its reason, until the request’s sta
 })
 
 test('reporting sick, and being back tomorrow', async () => {
+  // Today is the contract's, whatever the device's zone.
+  vi.setSystemTime(Date.UTC(2026, 2, 2, 12))
   const { hear, takeSent } = show()
   await press('Report sick')
   type('Expect to be back (optional)', '2026-03-02')
@@ -224,4 +227,77 @@ test('a step is ticked once, until the server sends the steps again', async () =
     ['s', 1, false],
     ['s', 6, true],
   ])
+})
+
+const carriedUntilApril = (remainingMinutes: number, expiredMinutes: number): ServerFrame => ({
+  type: 'leave-balance',
+  ...ME,
+  leaveYear: '2026',
+  entitlementMinutes: 4800,
+  usedMinutes: 0,
+  remainingMinutes: 4800 + remainingMinutes,
+  pots: {
+    year: { entitlementMinutes: 4800, remainingMinutes: 4800 },
+    carried: {
+      inMinutes: 600,
+      cappedMinutes: 0,
+      takenMinutes: 0,
+      expiresOn: '2026-04-01',
+      atRiskMinutes: remainingMinutes,
+      remainingMinutes,
+      expiredMinutes,
+    },
+  },
+})
+
+test('carried hours can be chosen up to the day before they lapse, and from that day on a note says why not', async () => {
+  const { takeSent } = show([...ANSWERS, carriedUntilApril(600, 0)])
+  screen.getByText(/10h of it expires on 1 April/)
+  await press('Ask for time off')
+  type('First day', '2026-03-31')
+  button('Carried hours first (10h)')
+  screen.getByText('8h from carried hours')
+  expect(screen.getByRole('dialog').textContent).toContain('leaving 82h')
+  expect(screen.queryByText(/^Your carried hours expire/)).toBeNull()
+
+  type('First day', '2026-04-01')
+  expect(screen.queryByText('Take it from')).toBeNull()
+  screen.getByText('Your carried hours expire on 1 April, so this comes from 2026’s hours.')
+  expect(screen.getByRole('dialog').textContent).toContain('leaving 72h')
+  await press('Send request')
+  const request = takeSent().at(-1)
+  expect(request).toMatchObject({ type: 'leave-request', fromDay: '2026-04-01' })
+  expect(JSON.stringify(request)).not.toContain('carried')
+})
+
+test('once carried hours have lapsed, the card says so and an open sheet loses the choice', async () => {
+  vi.setSystemTime(new Date(2026, 2, 31, 12))
+  const { hear } = show([...ANSWERS, carriedUntilApril(600, 0)])
+  await press('Ask for time off')
+  type('First day', '2026-03-31')
+  screen.getByText('Take it from')
+  hear(carriedUntilApril(0, 600))
+  screen.getByText(/10h expired on 1 April/)
+  expect(screen.queryByText(/of it expires on/)).toBeNull()
+  expect(screen.queryByText('Take it from')).toBeNull()
+})
+
+test('a member sees that a past day of theirs was corrected, and by whom', () => {
+  vi.setSystemTime(new Date(2026, 2, 5, 12))
+  const { hear, wrapper } = playDomains()
+  hear(...FIRM_FRAMES, ...ANSWERS, { ...days(), toDay: '2027-12-31' })
+  render(<CommunityHoursSection community={FIRM} selfId="me" />, { wrapper })
+  expect(screen.queryByText(/^Corrections to days/)).toBeNull()
+
+  const dayKey = '2026-03-03'
+  hear({
+    ...days(day(dayKey, '9-12')),
+    fromDay: dayKey,
+    toDay: dayKey,
+    corrections: [
+      { dayKey, before: blocks('9-17'), after: blocks('9-12'), correctedAt: Date.now(), correctedBy: 'ann' },
+    ],
+  })
+  screen.getByText('Corrections to days that already happened')
+  expect(screen.getByRole('listitem').textContent).toBe('Tue, Mar 3 was 09:00–17:00 → now 09:00–12:00 · Ann')
 })
