@@ -115,6 +115,13 @@ async function pointerToInjection({ page }: Client, presenter: Client, x: number
   return injectedAt - (await moved.evaluate(({ at }) => at))
 }
 
+/** Runs in the page. */
+async function arrivingPerSecond(video: HTMLVideoElement, ms: number) {
+  const before = video.getVideoPlaybackQuality().totalVideoFrames
+  await new Promise((later) => setTimeout(later, ms))
+  return (1000 * (video.getVideoPlaybackQuality().totalVideoFrames - before)) / ms
+}
+
 /** Runs in the pop-out. */
 async function framesPerSecond(ms: number) {
   const { putImageData } = CanvasRenderingContext2D.prototype
@@ -134,6 +141,12 @@ test('a shared screen: the pop-out and the pointer', async () => {
   await paintCaptures(a.page, { screen: 'red', width: 1280 })
   await callBea(a, b)
   await shareWindow(a.page)
+  await expectPicture(tile)
+  printFigure(
+    'Frames a second that reach the tile',
+    await tile.locator('video').evaluate(arrivingPerSecond, SAMPLE_MS),
+    '',
+  )
   await tile.getByRole('button', { name: /^Pop out/ }).click()
   const popout = await b.otherPage('popout')
   await expect(popout.locator('canvas')).toBeVisible()
