@@ -21,5 +21,7 @@ export const systemClock: Clock = {
   },
 }
 
+export const pause = (clock: Clock, ms: number) => new Promise<void>((resolve) => clock.after(ms, resolve))
+
 /** A longer timer would fire at once. */
 export const MAX_TIMER_MS = 2 ** 31 - 1

@@ -10,8 +10,6 @@ import type { Who } from './tables.ts'
 
 const PROJECTED_DAYS = 7
 
-export const overlaps = (a: DayRange, b: DayRange): boolean => a.fromDay <= b.toDay && b.fromDay <= a.toDay
-
 export const timeOn = (person: Person, dayKey: string, minute: number): number =>
   calendarDayTs(dayKey, minute, zoneOn(person, dayKey))
 

@@ -1,15 +1,16 @@
 // A change of someone's time moves many of the frames about them. Each is built before and after the change, and goes
 // to those who may read it when it differs. So no push is forgotten, and nobody hears of a change that they can't see.
+
 import type { AbsenceSpan, ServerFrame } from '../../shared/frames/index.ts'
 import { PERM } from '../../shared/permissions.ts'
-import { type DayRange, rangeCovering } from '../../shared/time/calendar-days.ts'
+import { type DayRange, rangeCovering, rangesOverlap } from '../../shared/time/calendar-days.ts'
 import { holdsAny, presentIn } from '../communities/access.ts'
 import { memberOf } from '../communities/records.ts'
 import { announceMember } from '../communities/views.ts'
 import type { Context } from '../core/context.ts'
 import { sendTo } from '../core/peers.ts'
 import type { Frozen } from '../store/frozen.ts'
-import { absencesOf, overlaps, timeFactsOf } from './absences.ts'
+import { absencesOf, timeFactsOf } from './absences.ts'
 import { contractsFrame, deviationsFrame, hoursQueueFrame, ownHoursRequestsFrame } from './hours/views.ts'
 import { balanceYearsOf } from './leave/balance.ts'
 import { approvedLeaveFrame, balanceFrame, leaveQueueFrame, ownLeaveFrame } from './leave/views.ts'
@@ -103,7 +104,7 @@ function sendAbsences(ctx: Context, who: Who, readers: Colleague[], before: Abse
   const changed = covering(differing(before, after))
   if (!changed) return
   const { communityId, userId } = who
-  const spans = after.filter((span) => overlaps(span, changed))
+  const spans = after.filter((span) => rangesOverlap(span, changed))
   send(ctx, { readers, frame: { type: 'team-absence-update', communityId, userId, ...changed, spans } })
 }
 

@@ -37,6 +37,8 @@ export const formatBlockRange = ({ startMinute, minutes }: DayBlock): string =>
 
 export const formatDayBlocks = (blocks: DayBlocks): string => blocks.map(formatBlockRange).join(', ')
 
+export const dayHoursText = (blocks: DayBlocks): string => formatDayBlocks(blocks) || 'not working'
+
 /** At most two decimals: "38.5" */
 export const minutesToHours = (minutes: number): string => String(Math.round((minutes * 100) / 60) / 100)
 

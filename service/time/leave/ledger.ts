@@ -1,11 +1,11 @@
 // Pricing leave, and the ledger lines that keep each leave year charged with what a request costs now.
+
 import type { LeaveSpan } from '../../../shared/frames/index.ts'
-import { type DayRange, rangeHolds } from '../../../shared/time/calendar-days.ts'
+import { type DayRange, rangeHolds, rangesOverlap } from '../../../shared/time/calendar-days.ts'
 import { priceLeave } from '../../../shared/time/leave/pricing.ts'
 import { leaveYearOfDay } from '../../../shared/time/leave/window.ts'
 import { sumOf } from '../../../shared/time/numbers.ts'
 import { type Context, newId } from '../../core/context.ts'
-import { overlaps } from '../absences.ts'
 import { daysIn, type Person, plannedHours, sickDaysOf } from '../person.ts'
 import { approvedLeaveOf, type LeaveRequest, leaveRequests, leaveTypes, ledger } from '../records.ts'
 import { whoOf } from '../tables.ts'
@@ -57,7 +57,7 @@ export const wasRefunded = ({ sickRefunded = [] }: LeaveRequest, dayKey: string)
  */
 export function refundSickDays(ctx: Context, person: Person, range: DayRange): void {
   const sick = new Set(sickDaysOf(ctx, person))
-  for (const request of approvedLeaveOf(ctx, person).filter((each) => overlaps(each, range))) {
+  for (const request of approvedLeaveOf(ctx, person).filter((each) => rangesOverlap(each, range))) {
     const next = withRefunds(request, (day) => (rangeHolds(range, day) ? sick.has(day) : wasRefunded(request, day)))
     if (JSON.stringify(next.sickRefunded) !== JSON.stringify(request.sickRefunded)) settle(ctx, next, 'sickRefund')
   }

@@ -1,7 +1,9 @@
 // Asking for leave, deciding it, and taking it back.
+
 import type { LeaveAsk, LeaveSpan } from '../../../shared/frames/index.ts'
 import { PERM } from '../../../shared/permissions.ts'
 import { type TimeAbilityContext, timeAbility } from '../../../shared/time/abilities.ts'
+import { rangesOverlap } from '../../../shared/time/calendar-days.ts'
 import { approvedLeaveCover, priceLeave } from '../../../shared/time/leave/pricing.ts'
 import { leaveSpanDays, leaveWindow } from '../../../shared/time/leave/window.ts'
 import { MAX_TEAM_ABSENCE_RANGE_DAYS } from '../../../shared/time/limits.ts'
@@ -16,7 +18,7 @@ import { REFUSALS } from '../../communities/refusals.ts'
 import { flag, id, oneOf, optional, shaped, text } from '../../core/check.ts'
 import { type Context, newId } from '../../core/context.ts'
 import { type Domain, on } from '../../core/domain.ts'
-import { absencesOf, overlaps } from '../absences.ts'
+import { absencesOf } from '../absences.ts'
 import { changePerson } from '../changes.ts'
 import { DAYS, NO_REQUEST, noteOf, noteRefusal, number, ON_REQUEST, rangeRefusal } from '../checks.ts'
 import { horizonOf } from '../company.ts'
@@ -194,7 +196,7 @@ const sendAbsences: TimeAction<Asked<'team-absences-req'>> = (ctx, { communityId
   const refusal = rangeRefusal({ fromDay, toDay }, MAX_TEAM_ABSENCE_RANGE_DAYS)
   if (refusal) return refusal
   const members = membersOf(ctx, communityId).flatMap((member) => {
-    const spans = absencesOf(ctx, personOf(ctx, member)).filter((span) => overlaps(span, { fromDay, toDay }))
+    const spans = absencesOf(ctx, personOf(ctx, member)).filter((span) => rangesOverlap(span, { fromDay, toDay }))
     return spans.length > 0 ? { userId: member.userId, spans } : []
   })
   reply({ type: 'team-absences', communityId, fromDay, toDay, members })

@@ -1,4 +1,5 @@
 // A change of hours: what it moves, and what it does to the length of days and to the rest between them.
+
 import type { DayBlocks, DayChange, HoursChangeRequestRecord } from '../../frames/index.ts'
 import { plural } from '../../text.ts'
 import { addCalendarDays, type DayRange, isCalendarDay } from '../calendar-days.ts'
@@ -9,7 +10,7 @@ import {
   MIN_DAILY_REST_MINUTES,
   MINUTES_PER_DAY,
 } from '../limits.ts'
-import { formatDayBlocks, formatMinutes } from '../minutes.ts'
+import { dayHoursText, formatMinutes } from '../minutes.ts'
 import { sumOf } from '../numbers.ts'
 import { blockEnd, dayBlockMinutes, validateDayBlocks } from './blocks.ts'
 
@@ -62,8 +63,7 @@ export function hoursDecideSummary({ changes }: Pick<HoursChangeRequestRecord, '
   return `${formatMinutes(movedMinutes)} across ${plural(days, 'day')}`
 }
 
-export const hoursChangeText = ({ from, to }: DayChange): string =>
-  [from, to].map((blocks) => formatDayBlocks(blocks) || 'not working').join(' → ')
+export const hoursChangeText = ({ from, to }: DayChange): string => [from, to].map(dayHoursText).join(' → ')
 
 /** Of changes in the order of their days. */
 export function hoursRequestSpan(changes: readonly DayChange[]): DayRange | null {

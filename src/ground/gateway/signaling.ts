@@ -1,3 +1,4 @@
+import { pause } from '../../../shared/clock.ts'
 import { errorText } from '../../../shared/errors.ts'
 import { parseRoomFrame, type RoomClientFrame, type RoomServerFrame } from '../../../shared/frames/room.ts'
 import { RttEstimator } from '../../../shared/rtt-estimator.ts'
@@ -64,7 +65,7 @@ export class SignalingClient {
     const { clock } = this.environment
     const until = clock.monotonic() + boundMs
     while (socket?.state() === 'open' && socket.unsentBytes?.() && clock.monotonic() < until) {
-      await new Promise<void>((resolve) => clock.after(FLUSH_POLL_MS, resolve))
+      await pause(clock, FLUSH_POLL_MS)
     }
   }
 

@@ -1,10 +1,10 @@
 // Runs the sends and receives of Direct-only items that the server starts, and reports how they end.
-import type { Clock } from '../../../../shared/clock.ts'
+
+import { type Clock, pause } from '../../../../shared/clock.ts'
 import { errorText } from '../../../../shared/errors.ts'
 import type { ClientFrameOf } from '../../../../shared/frames/index.ts'
 import type { Send } from '../../../ground/gateway/slice.ts'
 import { createGeneration } from '../sync/generation.ts'
-import { pause } from '../sync/link.ts'
 import { createMemory } from '../sync/memory.ts'
 import type { DirectItem } from '../transport/ports.ts'
 import type { DirectHandle, DirectHost, MediaSession } from './host.ts'

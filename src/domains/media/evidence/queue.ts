@@ -1,11 +1,11 @@
 // Hands in the attachments of reported messages, one at a time. The server repeats to each new connection what it lacks.
+import { pause } from '../../../../shared/clock.ts'
 import { HOUR_MS } from '../../../../shared/days.ts'
 import { errorText } from '../../../../shared/errors.ts'
 import type { EvidenceItem, ServerFrameOf } from '../../../../shared/frames/index.ts'
 import { isKnownAttachmentKind } from '../../../../shared/media/attachments.ts'
 import { MEDIA_ID_RE, SHA256_HEX_RE } from '../../../../shared/media/store-names.ts'
 import { createGeneration } from '../sync/generation.ts'
-import { pause } from '../sync/link.ts'
 import { createMemory } from '../sync/memory.ts'
 import { createWaiters } from '../sync/waiters.ts'
 import {

@@ -1,9 +1,11 @@
 // One item's way into a report: the key of the server's own copy, or else an upload of this device's copy.
+
 import type { MediaOrigin } from '../../../../bridge/records.ts'
+import { pause } from '../../../../shared/clock.ts'
 import type { ClientFrameOf, EvidenceItem, ServerFrameOf } from '../../../../shared/frames/index.ts'
 import { MAX_STORE_ITEM_BYTES } from '../../../../shared/limits.ts'
 import { mediaOriginFor } from '../../../../shared/media/store-names.ts'
-import { type MediaLink, pause } from '../sync/link.ts'
+import type { MediaLink } from '../sync/link.ts'
 import type { MediaUrlResult } from '../transport/ports.ts'
 
 export const EVIDENCE_RETRIES = 2

@@ -1,8 +1,9 @@
 // The media slice's hosts over the bridge. A page without the bridge has none.
+
 import type { Bridge } from '../../../../bridge/api.ts'
 import type { Bytes } from '../../../../bridge/records.ts'
 import { b64UrlToBytes } from '../../../../shared/base64url.ts'
-import { type Clock, systemClock } from '../../../../shared/clock.ts'
+import { type Clock, pause, systemClock } from '../../../../shared/clock.ts'
 import { errorText } from '../../../../shared/errors.ts'
 import { extForMime, storeExtFor } from '../../../../shared/media/store-names.ts'
 import { sha256Hex } from '../../../../shared/media/web-crypto.ts'
@@ -12,7 +13,6 @@ import type { HeldCopy, MediaHolderHost, PutTarget } from '../reserve/serve.ts'
 import { forgetDirectNames } from '../transport/direct-names.ts'
 import { asBytes, type MediaStore } from '../transport/store.ts'
 import { voicePlayer } from '../voice/page-player.ts'
-import { pause } from './link.ts'
 import type { MediaHosts } from './media-sync.ts'
 import type { UnsentMedia } from './unsent.ts'
 

@@ -9,5 +9,3 @@ export interface MediaLink {
   selfId(): string | null
   clock: Clock
 }
-
-export const pause = (clock: Clock, ms: number) => new Promise<void>((resolve) => clock.after(ms, resolve))

@@ -1,4 +1,4 @@
-import { type Clock, systemClock } from '../../../../shared/clock.ts'
+import { type Clock, pause, systemClock } from '../../../../shared/clock.ts'
 import type { ClientFrame } from '../../../../shared/frames/index.ts'
 import { patched } from '../../../ground/state/records.ts'
 import type { Store } from '../../../ground/state/store.ts'
@@ -130,7 +130,7 @@ export class DmCore {
   }
 
   sleep(ms: number): Promise<void> {
-    return new Promise((resolve) => this.clock.after(ms, resolve))
+    return pause(this.clock, ms)
   }
 
   /** Sends what waits and may go. Edits go first: each carries a forwarding choice, and must not undo a later one. */

@@ -1,5 +1,5 @@
 // Starting fresh without the identity key waits three days. Whoever holds that key can stop it, signed in or not.
-import { type Clock, systemClock } from '../../../../shared/clock.ts'
+import { type Clock, pause, systemClock } from '../../../../shared/clock.ts'
 import { recordOf, UNSOUND } from '../../../../shared/frames/readers.ts'
 import { PENDING_RESET_FIELDS, type PendingReset } from '../../../../shared/frames/secret.ts'
 import { isRecord } from '../../../../shared/json.ts'
@@ -19,8 +19,6 @@ export interface ResetDeps {
 
 /** "unknown": the server couldn't be asked, or didn't say. "unsignable": this install lacks the identity key. */
 export type ResetCheck = { kind: 'none' | 'unknown' | 'unsignable' } | ({ kind: 'pending' } & PendingReset)
-
-const sleep = (clock: Clock, ms: number) => new Promise<void>((resolve) => clock.after(ms, resolve))
 
 const pendingReset = recordOf<PendingReset>(PENDING_RESET_FIELDS)
 
@@ -42,7 +40,7 @@ export async function vetoReset(deps: ResetDeps, userId: string, resetId: string
     if (status === 200) return body.ok === true
     if (status === 503 || status === 429) until = began + BUSY_GIVE_UP_MS
     else if (status !== 0) return false
-    await sleep(clock, status === 429 ? RATE_LIMITED_RETRY_MS : RETRY_MS)
+    await pause(clock, status === 429 ? RATE_LIMITED_RETRY_MS : RETRY_MS)
   } while (clock.now() < until)
   return false
 }
@@ -56,7 +54,7 @@ export async function checkPendingReset(deps: ResetDeps, userId: string, tries =
   }
 
   for (let tried = 0; tried < tries; tried++) {
-    if (tried > 0) await sleep(clock, RETRY_MS)
+    if (tried > 0) await pause(clock, RETRY_MS)
     const first = await askAt(clock.now())
     if (!first) return { kind: 'unsignable' }
     // This computer's clock may be wrong.

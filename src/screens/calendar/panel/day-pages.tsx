@@ -1,11 +1,12 @@
 // The pages about one's own hours, a holiday and a colleague who is out.
+
 import type { DayBlocks, ScheduleRecord } from '../../../../shared/frames/index.ts'
 import { timeAbility } from '../../../../shared/time/abilities.ts'
 import { weekdayOfDayKey } from '../../../../shared/time/calendar-days.ts'
 import { dayBlockMinutes } from '../../../../shared/time/hours/blocks.ts'
 import { scheduleForDay } from '../../../../shared/time/hours/day-hours.ts'
 import { dayRules, describeDayRules, rulesForContract } from '../../../../shared/time/hours/rule-sets.ts'
-import { formatDayBlocks, formatMinutes } from '../../../../shared/time/minutes.ts'
+import { dayHoursText, formatMinutes } from '../../../../shared/time/minutes.ts'
 import { deviceTimeZone, sameZone } from '../../../../shared/time/zones.ts'
 import { outPhrase, type SpanItemOf } from '../../../domains/calendar/index.ts'
 import { useTimeActor, useTimeApi } from '../../../domains/time/index.ts'
@@ -21,8 +22,7 @@ interface DayPageProps {
 
 const OTHER_ZONE = ' The grid draws these hours in your own time zone, so they may sit at different clock times here.'
 
-const hoursText = (blocks: DayBlocks | null | undefined) =>
-  blocks ? formatDayBlocks(blocks) || 'not working' : 'not known for this day'
+const hoursText = (blocks: DayBlocks | null | undefined) => (blocks ? dayHoursText(blocks) : 'not known for this day')
 
 export function HoursPage({ ctx, day }: DayPageProps) {
   const { community, self, data, panel } = ctx

@@ -6,7 +6,7 @@ import { addCalendarDays, calendarDayLabel, type DayRange, rangeHolds } from '..
 import { HOURS_OFFLINE } from '../../../../shared/time/hours/changes.ts'
 import { correctionKey } from '../../../../shared/time/hours/deviation-ranges.ts'
 import { EMPLOYER_EARLIEST_DAY, SCHEDULE_HORIZON_MAX_DAYS } from '../../../../shared/time/limits.ts'
-import { formatDayBlocks } from '../../../../shared/time/minutes.ts'
+import { dayHoursText } from '../../../../shared/time/minutes.ts'
 import { TIME_REFUSALS } from '../../../../shared/time/refusals.ts'
 import { calendarDayInZone, deviceTimeZone, sameZone } from '../../../../shared/time/zones.ts'
 import {
@@ -50,11 +50,9 @@ const kindLine = (kind: Exclude<MemberDayKind, 'unknown'>, name: string, label: 
     standard: `${name}’s contracted week.`,
   })[kind]
 
-const workText = (blocks: DayBlocks) => formatDayBlocks(blocks) || 'not working'
-
 function dayText(kind: MemberDayKind, blocks: DayBlocks | null): string {
   if (!blocks) return kind === 'unknown' ? 'not loaded yet' : 'no working schedule'
-  return kind === 'leave' && blocks.length === 0 ? 'on leave' : workText(blocks)
+  return kind === 'leave' && blocks.length === 0 ? 'on leave' : dayHoursText(blocks)
 }
 
 /** Another day or member is a new card. */
@@ -179,7 +177,7 @@ function Corrections({ communityId, cal, dayKey }: { communityId: string; cal: M
               {calendarDayLabel(calendarDayInZone(correction.correctedAt, cal.zone), cal.todayKey)} by{' '}
               <bdi>{nameOf(correction.correctedBy)}</bdi>
               <p className="field-note">
-                was {workText(correction.before)} → now {workText(correction.after)}
+                was {dayHoursText(correction.before)} → now {dayHoursText(correction.after)}
               </p>
             </li>
           ))}

@@ -1,9 +1,9 @@
 import { isolate } from '../../../../shared/bidi.ts'
-import type { CommunityRecord, DayBlocks } from '../../../../shared/frames/index.ts'
+import type { CommunityRecord } from '../../../../shared/frames/index.ts'
 import { calendarDayLabel } from '../../../../shared/time/calendar-days.ts'
 import { correctionKey } from '../../../../shared/time/hours/deviation-ranges.ts'
 import { RECENT_CORRECTIONS_DAYS } from '../../../../shared/time/limits.ts'
-import { formatDayBlocks } from '../../../../shared/time/minutes.ts'
+import { dayHoursText } from '../../../../shared/time/minutes.ts'
 import { calendarDayInZone } from '../../../../shared/time/zones.ts'
 import { useNameOf, useTimeApi, useTimeReads } from '../../../domains/time/index.ts'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
@@ -12,8 +12,6 @@ import { LoadNote } from '../common/index.ts'
 import styles from './contracts.module.css'
 
 const TITLE = `Corrections made in the last ${RECENT_CORRECTIONS_DAYS} days`
-
-const hoursText = (blocks: DayBlocks) => formatDayBlocks(blocks) || 'not working'
 
 interface MemberCorrectionsProps {
   community: CommunityRecord
@@ -62,7 +60,7 @@ function CorrectionList({ community: { id: communityId }, userId, todayKey, zone
               Corrected {labelOf(calendarDayInZone(correctedAt, zone))} by {isolate(nameOf(correctedBy))}
             </SettingsChip>
             <p className="field-note num">
-              was {hoursText(before)} → now {hoursText(after)}
+              was {dayHoursText(before)} → now {dayHoursText(after)}
             </p>
           </li>
         )

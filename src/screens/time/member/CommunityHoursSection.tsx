@@ -1,8 +1,8 @@
 // A member's own working hours: in the settings what was asked and corrected, in the calendar the editor.
 import { type ReactNode, useRef } from 'react'
-import type { CommunityRecord, DayBlocks } from '../../../../shared/frames/index.ts'
+import type { CommunityRecord } from '../../../../shared/frames/index.ts'
 import { correctionKey } from '../../../../shared/time/hours/deviation-ranges.ts'
-import { formatDayBlocks } from '../../../../shared/time/minutes.ts'
+import { dayHoursText } from '../../../../shared/time/minutes.ts'
 import { useCommunitiesApi } from '../../../domains/communities/index.ts'
 import { type MyHours, useHoursEditor, useMyHours, useNameOf, useTimeApi } from '../../../domains/time/index.ts'
 import { SettingsNote, SettingsRetry, SettingsSection } from '../../../ground/ui/rows/index.ts'
@@ -69,8 +69,6 @@ function HoursPanel({ community, selfId, startDay, shorter, onDone, onDirtyChang
   )
 }
 
-const worked = (blocks: DayBlocks) => formatDayBlocks(blocks) || 'not working'
-
 function Anchored({ id, title, children }: { id?: string; title: string; children: ReactNode }) {
   return (
     <div data-setting-id={id} className={styles.section}>
@@ -104,7 +102,7 @@ function HoursSettings({ community, selfId }: OwnProps) {
               <li key={correctionKey(row)} className={styles.change}>
                 <b>{labelFor(row.dayKey)}</b>{' '}
                 <span>
-                  was {worked(row.before)} → now {worked(row.after)} · <bdi>{nameOf(row.correctedBy)}</bdi>
+                  was {dayHoursText(row.before)} → now {dayHoursText(row.after)} · <bdi>{nameOf(row.correctedBy)}</bdi>
                 </span>
               </li>
             ))}
