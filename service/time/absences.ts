@@ -1,10 +1,16 @@
 // What colleagues may know of someone's time: when they work and when they are away, never why.
-import type { AbsenceSpan, AbsenceWindow, RosterMember, WorkingHoursProjection } from '../../shared/frames/index.ts'
+import type {
+  AbsenceSpan,
+  AbsenceWindow,
+  DayBlocks,
+  RosterMember,
+  WorkingHoursProjection,
+} from '../../shared/frames/index.ts'
 import { addCalendarDays, calendarDaysOf, type DayRange, rangeHolds } from '../../shared/time/calendar-days.ts'
 import { blockEnd } from '../../shared/time/hours/blocks.ts'
 import { calendarDayTs } from '../../shared/time/wall-clock.ts'
 import type { Context } from '../core/context.ts'
-import { compareDays, type Person, personOf, sickRange, workedHours, zoneOn } from './person.ts'
+import { compareDays, daysIn, type Person, personOf, plannedHours, sickRange, workedHours, zoneOn } from './person.ts'
 import { approvedLeaveOf, contracts, type SickReport, sickReports } from './records.ts'
 import type { Who } from './tables.ts'
 
@@ -17,6 +23,14 @@ function expectedRange(report: SickReport, today: string): DayRange {
   const { fromDay, expectedBackDay, recoveredDay } = report
   if (recoveredDay || !expectedBackDay || expectedBackDay <= today) return sickRange(report, today)
   return { fromDay, toDay: addCalendarDays(expectedBackDay, -1) }
+}
+
+/** Leave is asked for up to a Friday, and sickness lasts until the Sunday: free days at the ends would tell which. */
+function withoutFreeEnds(person: Person, range: DayRange): DayRange[] {
+  const days = daysIn(range)
+  const isWorked = (day: string) => Boolean(plannedHours(person, day)?.length)
+  const [fromDay, toDay] = [days.find(isWorked), days.findLast(isWorked)]
+  return fromDay && toDay ? [{ fromDay, toDay }] : []
 }
 
 function joined(ranges: readonly DayRange[]): DayRange[] {
@@ -33,7 +47,9 @@ function joined(ranges: readonly DayRange[]): DayRange[] {
 export function absencesOf(ctx: Context, person: Person): AbsenceSpan[] {
   const leave = approvedLeaveOf(ctx, person)
   const sick = sickReports.of(ctx, person).map((report) => expectedRange(report, person.today))
-  const whole = joined([...leave.filter(({ span }) => !span), ...sick])
+  const whole = joined(
+    [...leave.filter(({ span }) => !span), ...sick].flatMap((range) => withoutFreeEnds(person, range)),
+  )
   const parts = leave.flatMap(({ fromDay, toDay, span }) => {
     if (!span || whole.some((range) => rangeHolds(range, fromDay))) return []
     const [startTs, endTs] = [timeOn(person, fromDay, span.startMinute), timeOn(person, fromDay, span.endMinute)]
@@ -42,13 +58,27 @@ export function absencesOf(ctx: Context, person: Person): AbsenceSpan[] {
   return [...whole, ...parts].sort((a, b) => compareDays(a.fromDay, b.fromDay))
 }
 
+/** Colleagues hear of no older ones: one that goes with its deleted sick report would tell what it was. */
+export const isRecent = ({ today }: Person, { toDay }: AbsenceSpan): boolean => toDay >= addCalendarDays(today, -1)
+
+/** Expected sick days still have their hours, and leave has none: showing them would tell the two apart. */
+export function shownHours(
+  ctx: Context,
+  person: Person,
+  absences: readonly AbsenceSpan[],
+): (dayKey: string) => DayBlocks | null {
+  const worked = workedHours(ctx, person)
+  const away = absences.filter(({ startTs }) => startTs === undefined)
+  return (dayKey) => (away.some((span) => rangeHolds(span, dayKey)) ? [] : worked(dayKey))
+}
+
 export function isAwayToday(ctx: Context, who: Who): boolean {
   const person = personOf(ctx, who)
   return absencesOf(ctx, person).some((span) => span.startTs === undefined && rangeHolds(span, person.today))
 }
 
-function nextAbsence(ctx: Context, person: Person): AbsenceWindow | undefined {
-  return absencesOf(ctx, person)
+function nextAbsence(ctx: Context, person: Person, absences: readonly AbsenceSpan[]): AbsenceWindow | undefined {
+  return absences
     .filter(({ toDay }) => toDay >= person.today)
     .map(({ fromDay, toDay, startTs, endTs }) => ({
       startsAt: startTs ?? timeOn(person, fromDay, 0),
@@ -59,12 +89,9 @@ function nextAbsence(ctx: Context, person: Person): AbsenceWindow | undefined {
     .find(({ endsAt }) => endsAt > ctx.clock.now())
 }
 
-function projection(ctx: Context, person: Person): WorkingHoursProjection {
+function projection(ctx: Context, person: Person, absences: readonly AbsenceSpan[]): WorkingHoursProjection {
   const [now, lastDay] = [ctx.clock.now(), addCalendarDays(person.today, PROJECTED_DAYS)]
-  const worked = workedHours(ctx, person)
-  const away = absencesOf(ctx, person).filter(({ startTs }) => startTs === undefined)
-  // Expected sick days still have their hours, and leave has none: showing them would tell the two apart.
-  const hoursOn = (day: string) => (away.some((span) => rangeHolds(span, day)) ? [] : worked(day))
+  const hoursOn = shownHours(ctx, person, absences)
   const changes = calendarDaysOf(person.today, lastDay).flatMap((day) =>
     (hoursOn(day) ?? []).flatMap((block) => [
       { at: timeOn(person, day, block.startMinute), working: true },
@@ -85,5 +112,6 @@ function projection(ctx: Context, person: Person): WorkingHoursProjection {
 export function timeFactsOf(ctx: Context, who: Who): Pick<RosterMember, 'workingHours' | 'absentUntil'> {
   if (contracts.of(ctx, who).length === 0) return {}
   const person = personOf(ctx, who)
-  return { workingHours: projection(ctx, person), absentUntil: nextAbsence(ctx, person) }
+  const absences = absencesOf(ctx, person)
+  return { workingHours: projection(ctx, person, absences), absentUntil: nextAbsence(ctx, person, absences) }
 }

@@ -10,7 +10,7 @@ import { announceMember } from '../communities/views.ts'
 import type { Context } from '../core/context.ts'
 import { sendTo } from '../core/peers.ts'
 import type { Frozen } from '../store/frozen.ts'
-import { absencesOf, timeFactsOf } from './absences.ts'
+import { absencesOf, isRecent, timeFactsOf } from './absences.ts'
 import { contractsFrame, deviationsFrame, hoursQueueFrame, ownHoursRequestsFrame } from './hours/views.ts'
 import { balanceYearsOf } from './leave/balance.ts'
 import { approvedLeaveFrame, balanceFrame, leaveQueueFrame, ownLeaveFrame } from './leave/views.ts'
@@ -100,10 +100,10 @@ function snapshotOf(ctx: Context, member: Colleague, present: Colleague[], earli
   }
 }
 
-function sendAbsences(ctx: Context, who: Who, readers: Colleague[], before: AbsenceSpan[], after: AbsenceSpan[]) {
-  const changed = covering(differing(before, after))
+function sendAbsences(ctx: Context, person: Person, readers: Colleague[], before: AbsenceSpan[], after: AbsenceSpan[]) {
+  const changed = covering(differing(before, after).filter((span) => isRecent(person, span)))
   if (!changed) return
-  const { communityId, userId } = who
+  const { communityId, userId } = person
   const spans = after.filter((span) => rangesOverlap(span, changed))
   send(ctx, { readers, frame: { type: 'team-absence-update', communityId, userId, ...changed, spans } })
 }
@@ -117,7 +117,7 @@ function sendNews(ctx: Context, member: Colleague, present: Colleague[], before:
   const planners = present.filter((reader) => mayRead(reader, member.userId, PERM.MANAGE_SCHEDULE))
   if (range) send(ctx, { readers: planners, frame: deviationsFrame(ctx, after.person, range) })
 
-  sendAbsences(ctx, member, present, before.absences, after.absences)
+  sendAbsences(ctx, after.person, present, before.absences, after.absences)
   const row = memberOf(ctx, member.communityId, member.userId)
   if (row && !same(before.facts, after.facts)) announceMember(ctx, row)
 }

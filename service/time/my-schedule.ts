@@ -4,12 +4,12 @@ import { type DayRange, rangeHolds } from '../../shared/time/calendar-days.ts'
 import { holidayNameForDay } from '../../shared/time/hours/day-hours.ts'
 import { accessesOf } from '../communities/access.ts'
 import type { Context } from '../core/context.ts'
-import { absencesOf } from './absences.ts'
-import { daysIn, personOf, workedHours } from './person.ts'
+import { absencesOf, shownHours } from './absences.ts'
+import { daysIn, personOf } from './person.ts'
 
 export interface ScheduleDay {
   dayKey: string
-  /** The hours that are really worked; null when no contract is in force. */
+  /** The hours to be worked; null when no contract is in force. */
   blocks: DayBlocks | null
   holiday?: string
   /** Never the reason. */
@@ -28,7 +28,8 @@ export function scheduleOf(ctx: Context, userId: string, range: DayRange): Compa
   return accessesOf(ctx, userId).flatMap(({ community }) => {
     const person = personOf(ctx, { communityId: community.id, userId })
     if (person.schedules.length === 0) return []
-    const [hoursOn, absences] = [workedHours(ctx, person), absencesOf(ctx, person)]
+    const absences = absencesOf(ctx, person)
+    const hoursOn = shownHours(ctx, person, absences)
     const days = daysIn(range).map((dayKey): ScheduleDay => {
       const absence = absences.find((span) => rangeHolds(span, dayKey))
       const holiday = holidayNameForDay({ ...person, dayKey }) ?? undefined

@@ -3,6 +3,7 @@ import type { LeaveBalanceRecord, LeaveCarryPolicy } from '../../../shared/frame
 import { DEFAULT_LEAVE_CARRY_POLICY } from '../../../shared/time/leave/carry-policy.ts'
 import { leaveYearOfDay } from '../../../shared/time/leave/window.ts'
 import { sumOf } from '../../../shared/time/numbers.ts'
+import { calendarDayInZone } from '../../../shared/time/zones.ts'
 import type { Context } from '../../core/context.ts'
 import { timeOn } from '../absences.ts'
 import type { Person } from '../person.ts'
@@ -43,11 +44,12 @@ function policyAtEndOf(ctx: Context, person: Person, leaveYear: string): LeaveCa
   return { ...policy, expiryMonths: longest === Infinity ? null : longest }
 }
 
-const chargeOf = ({ fromDay, pot }: LeaveRequest, leaveYear: string, minutes: number) => ({
-  dayKey: leaveYearOfDay(fromDay) === leaveYear ? fromDay : `${leaveYear}-01-01`,
-  minutes,
-  pot,
-})
+/** Hours that had expired when the leave was asked for can't pay for it, though its days came before. */
+function chargeOf({ zone }: Person, { fromDay, pot, createdAt }: LeaveRequest, leaveYear: string, minutes: number) {
+  const askedOn = calendarDayInZone(createdAt, zone)
+  const [dayKey = fromDay] = [fromDay, `${leaveYear}-01-01`, askedOn].sort().reverse()
+  return { dayKey, minutes, pot }
+}
 
 function figuresOf(ctx: Context, person: Person, leaveYear: string, extra?: LeaveRequest): YearFigures {
   const charged = new Map<string, number>()
@@ -55,13 +57,13 @@ function figuresOf(ctx: Context, person: Person, leaveYear: string, extra?: Leav
     if (deducts && year === leaveYear) charged.set(requestId, (charged.get(requestId) ?? 0) + minutes)
   const charges = [...charged].flatMap(([requestId, minutes]) => {
     const request = leaveRequests.find(ctx, person, requestId)
-    return request ? chargeOf(request, leaveYear, minutes) : []
+    return request ? chargeOf(person, request, leaveYear, minutes) : []
   })
   return {
     leaveYear,
     entitlement: entitlements.find(ctx, person, keyOf(person, leaveYear)),
     payouts: payouts.of(ctx, person).filter((payout) => payout.leaveYear === leaveYear),
-    charges: extra ? [...charges, chargeOf(extra, leaveYear, costIn(extra, leaveYear))] : charges,
+    charges: extra ? [...charges, chargeOf(person, extra, leaveYear, costIn(extra, leaveYear))] : charges,
   }
 }
 

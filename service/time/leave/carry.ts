@@ -27,7 +27,7 @@ export interface YearFigures {
   leaveYear: string
   entitlement?: { minutes: number; statutoryMinutes?: number }
   payouts: readonly { dayKey: string; minutes: number }[]
-  /** In the order of their approval. `dayKey` is the first day in this year. */
+  /** In the order of their approval. Carried hours can pay unless they have expired by `dayKey`. */
   charges: readonly { dayKey: string; minutes: number; pot: LeavePot }[]
 }
 

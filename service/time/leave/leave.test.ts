@@ -71,6 +71,21 @@ test('a request is checked when it is asked and again when it is approved', asyn
   )
 })
 
+test('leave over a sick day costs the same in the request, for its approver, and once it is charged', async () => {
+  const { vacationId: typeId, ben, cy, at, balance } = await companyScene()
+  const [member, approver] = [await at(cy), await at(ben)]
+  await member.ask({ type: 'sick-report', fromDay: '2026-01-05' })
+  await approver.take()
+  const asked = await member.ask({ type: 'leave-request', typeId, ...on('2026-01-05', '2026-01-09') })
+  const [request] = lastOf(asked, 'leave-requests')?.requests ?? []
+  expect(request?.minutes).toBe(32 * H)
+  expect(lastOf(await approver.take(), 'leave-requests')?.requests).toMatchObject([
+    { minutes: 32 * H, balanceAfter: [{ remainingMinutes: 168 * H }] },
+  ])
+  await approver.ask({ type: 'leave-request-decide', requestId: request?.id ?? '', approve: true })
+  expect(balance(cy)).toMatchObject({ usedMinutes: 32 * H, remainingMinutes: 168 * H })
+})
+
 test('cancelled leave gives back the balance and the day as it was planned, and its approver is told', async () => {
   const { service, communityId, vacationId: typeId, ben, cy, hana, at, balance, hoursOn } = await companyScene()
   const [member, approver, hr] = [await at(cy), await at(ben), await at(hana)]
@@ -152,6 +167,21 @@ test('carried hours are warned of once, and lapse at midnight in the zone of the
   expect(lastOf(await member.take(), 'leave-balance')).toMatchObject({
     remainingMinutes: 192 * H,
     pots: { carried: { remainingMinutes: 0, expiredMinutes: 16 * H, expiresOn: '2026-03-01' } },
+  })
+})
+
+test('carried hours pay for earlier leave that was asked for in time, however late it is approved', async () => {
+  const { service, communityId, ben, cy, at, goTo, balance } = await companyScene()
+  service.setEntitlement(communityId, cy.id, 24 * H, { leaveYear: '2025' })
+  service.seedCarryPolicy(communityId, { expiryMonths: 2 })
+  const inTime = service.askLeave(communityId, cy.id, on('2026-02-26'))
+  goTo('2026-03-02T10:00Z')
+  const late = service.askLeave(communityId, cy.id, on('2026-02-27'))
+  const approver = await at(ben)
+  for (const requestId of [late, inTime]) await approver.ask({ type: 'leave-request-decide', requestId, approve: true })
+  expect(balance(cy)).toMatchObject({
+    remainingMinutes: 192 * H,
+    pots: { carried: { takenMinutes: 8 * H, expiredMinutes: 16 * H } },
   })
 })
 

@@ -15,6 +15,12 @@ type LineKind = 'taken' | 'cancelled' | 'reversed' | 'reprice' | 'sickRefund'
 export const priceFor = (person: Person, leave: DayRange & { span?: LeaveSpan }) =>
   priceLeave(daysIn(leave), (dayKey) => plannedHours(person, dayKey), leave.span)
 
+/** What it costs now: sick days are no working days, so there is nothing to take. */
+export function priceBesideSickness(ctx: Context, person: Person, leave: DayRange & { span?: LeaveSpan }) {
+  const sick = new Set(sickDaysOf(ctx, person))
+  return priceLeave(daysIn(leave), (dayKey) => (sick.has(dayKey) ? [] : plannedHours(person, dayKey)), leave.span)
+}
+
 /** Approved leave stays charged as it was, whatever becomes of its type. */
 export const deductsNow = (ctx: Context, request: LeaveRequest): boolean =>
   request.deducts ?? leaveTypes.find(ctx, request, request.typeId)?.deductsFromBalance ?? true

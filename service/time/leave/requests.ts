@@ -1,10 +1,10 @@
 // Asking for leave, deciding it, and taking it back.
 
-import type { LeaveAsk, LeaveSpan } from '../../../shared/frames/index.ts'
+import type { AbsenceSpan, LeaveAsk, LeaveSpan } from '../../../shared/frames/index.ts'
 import { PERM } from '../../../shared/permissions.ts'
 import { type TimeAbilityContext, timeAbility } from '../../../shared/time/abilities.ts'
 import { rangesOverlap } from '../../../shared/time/calendar-days.ts'
-import { approvedLeaveCover, priceLeave } from '../../../shared/time/leave/pricing.ts'
+import { approvedLeaveCover, type LeavePrice } from '../../../shared/time/leave/pricing.ts'
 import { leaveSpanDays, leaveWindow } from '../../../shared/time/leave/window.ts'
 import { MAX_TEAM_ABSENCE_RANGE_DAYS } from '../../../shared/time/limits.ts'
 import { TIME_REFUSALS } from '../../../shared/time/refusals.ts'
@@ -18,17 +18,17 @@ import { REFUSALS } from '../../communities/refusals.ts'
 import { flag, id, oneOf, optional, shaped, text } from '../../core/check.ts'
 import { type Context, newId } from '../../core/context.ts'
 import { type Domain, on } from '../../core/domain.ts'
-import { absencesOf } from '../absences.ts'
+import { absencesOf, isRecent } from '../absences.ts'
 import { changePerson } from '../changes.ts'
 import { DAYS, NO_REQUEST, noteOf, noteRefusal, number, ON_REQUEST, rangeRefusal } from '../checks.ts'
 import { horizonOf } from '../company.ts'
 import { itemOf, notify, notifyDeciders, notifyOutcome } from '../deciders.ts'
 import { inCompany } from '../guard.ts'
-import { type Person, personOf, plannedHours, sickDaysOf } from '../person.ts'
+import { type Person, personOf } from '../person.ts'
 import { approvedLeaveOf, type LeaveRequest, leaveRequests, leaveTypes } from '../records.ts'
 import { type Asker, asSubject, type Colleague, colleagueOf, refusalOf, type TimeAction } from '../rights.ts'
 import { whoOf } from '../tables.ts'
-import { deductsNow, priceFor, refundSickDays, settle } from './ledger.ts'
+import { deductsNow, priceBesideSickness, priceFor, refundSickDays, settle } from './ledger.ts'
 import { leaveQueueFrame, ownLeaveFrame } from './views.ts'
 
 const NO_TYPE = 'That leave type is no longer offered.'
@@ -42,15 +42,15 @@ function askRefusal(
   member: Colleague,
   person: Person,
   ask: LeaveAsk,
+  priceOf: () => LeavePrice,
   more?: Partial<TimeAbilityContext>,
 ) {
-  const days = leaveSpanDays(ask.fromDay, ask.toDay)
   const ability = timeAbility('requestLeave', member, asSubject(member, person.schedules[0]?.effectiveFrom), {
     isCompany: true,
     span: ask,
     hours: ask.span,
     approvedCover: approvedLeaveCover(approvedLeaveOf(ctx, person)),
-    pricing: days ? priceFor(person, ask) : undefined,
+    pricing: leaveSpanDays(ask.fromDay, ask.toDay) ? priceOf() : undefined,
     ...more,
   })
   return refusalOf(ability)
@@ -62,7 +62,7 @@ export function newLeaveRequest(ctx: Context, person: Person, ask: LeaveAsk): Le
   const span = ask.span && { startMinute: ask.span.startMinute, endMinute: ask.span.endMinute }
   const asked = { typeId, fromDay, toDay, span, pot, nonce, note: noteOf(ask.note), days: [], minutes: 0 }
   const made = { id: newId(ctx, 'lr'), requestedBy: person.userId, createdAt: ctx.clock.now() }
-  return { ...whoOf(person), ...made, ...asked, ...priceFor(person, ask), state: 'pending' }
+  return { ...whoOf(person), ...made, ...asked, ...priceBesideSickness(ctx, person, ask), state: 'pending' }
 }
 
 /** Prices the request again and charges it. */
@@ -80,12 +80,6 @@ export function approveLeave(
   return approved
 }
 
-/** Sick days are no working days, so leave over nothing else has nothing to take. */
-function priceBesideSickness(ctx: Context, person: Person, { fromDay, toDay, span }: LeaveAsk) {
-  const [days, sick] = [leaveSpanDays(fromDay, toDay), new Set(sickDaysOf(ctx, person))]
-  return days ? priceLeave(days, (day) => (sick.has(day) ? [] : plannedHours(person, day)), span) : undefined
-}
-
 const ask: TimeAction<LeaveAsk> = (ctx, asker, asked) => {
   const person = personOf(ctx, asker)
   const own = leaveRequests.of(ctx, asker)
@@ -94,10 +88,9 @@ const ask: TimeAction<LeaveAsk> = (ctx, asker, asked) => {
   if (!type || type.archivedAt !== undefined) return NO_TYPE
   const refusal =
     noteRefusal(asked.note) ??
-    askRefusal(ctx, asker, person, asked, {
+    askRefusal(ctx, asker, person, asked, () => priceBesideSickness(ctx, person, asked), {
       window: leaveWindow(person.today, horizonOf(asker.community)),
       pendingCount: own.filter(({ state }) => state === 'pending').length,
-      pricing: priceBesideSickness(ctx, person, asked),
     })
   if (refusal) return refusal
 
@@ -124,13 +117,13 @@ const onRequest =
   }
 
 const decide: OnRequest<Asked<'leave-request-decide'>> = (ctx, asker, { request, member }, { approve, note }) => {
-  const decision = approve ? 'approve' : 'decline'
+  const [decision, person] = [approve ? 'approve' : 'decline', personOf(ctx, member)] as const
   const refusal =
     refusalOf(
       timeAbility('decideLeave', asker, asSubject(member), { isCompany: true, requestState: request.state, decision }),
     ) ??
     noteRefusal(note) ??
-    (approve ? askRefusal(ctx, member, personOf(ctx, member), request) : undefined)
+    (approve ? askRefusal(ctx, member, person, request, () => priceFor(person, request)) : undefined)
   if (refusal) return refusal
 
   const fields = { decidedBy: asker.userId, decidedAt: ctx.clock.now(), decisionNote: noteOf(note) }
@@ -196,7 +189,9 @@ const sendAbsences: TimeAction<Asked<'team-absences-req'>> = (ctx, { communityId
   const refusal = rangeRefusal({ fromDay, toDay }, MAX_TEAM_ABSENCE_RANGE_DAYS)
   if (refusal) return refusal
   const members = membersOf(ctx, communityId).flatMap((member) => {
-    const spans = absencesOf(ctx, personOf(ctx, member)).filter((span) => rangesOverlap(span, { fromDay, toDay }))
+    const person = personOf(ctx, member)
+    const asked = (span: AbsenceSpan) => isRecent(person, span) && rangesOverlap(span, { fromDay, toDay })
+    const spans = absencesOf(ctx, person).filter(asked)
     return spans.length > 0 ? { userId: member.userId, spans } : []
   })
   reply({ type: 'team-absences', communityId, fromDay, toDay, members })

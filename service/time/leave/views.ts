@@ -6,13 +6,13 @@ import { sumOf } from '../../../shared/time/numbers.ts'
 import type { Context } from '../../core/context.ts'
 import type { Frozen } from '../../store/frozen.ts'
 import { deciderFields, ownList, waitsFor } from '../deciders.ts'
-import { compareDays, daysIn, type Person, personOf, sickDaysOf } from '../person.ts'
+import { compareDays, daysIn, type Person, personOf } from '../person.ts'
 import { approvedLeaveOf, type LeaveRequest, leaveRequests, leaveTypes } from '../records.ts'
 import { type Colleague, colleaguesIn, mayWrite } from '../rights.ts'
 import { sickBalanceOf, sickDefaultOf } from '../sick/views.ts'
 import { type OfCompany, whoOf } from '../tables.ts'
 import { balanceOf } from './balance.ts'
-import { deductsNow, priceFor, withRefunds, yearsOf } from './ledger.ts'
+import { deductsNow, priceBesideSickness, yearsOf } from './ledger.ts'
 
 /** The law's minimum is four working weeks a year. */
 const STATUTORY_WEEKS = 4
@@ -20,8 +20,8 @@ const STATUTORY_WEEKS = 4
 const recordOf = ({ communityId: _, pot: __, nonce: ___, ...record }: LeaveRequest): LeaveRequestRecord => record
 
 /** A pending request shows what it would cost if it were approved now. */
-function atTodaysPrice(person: Person, request: LeaveRequest): LeaveRequest {
-  const price = request.state === 'pending' && priceFor(person, request)
+function atTodaysPrice(ctx: Context, person: Person, request: LeaveRequest): LeaveRequest {
+  const price = request.state === 'pending' && priceBesideSickness(ctx, person, request)
   return price && 'days' in price ? { ...request, ...price } : request
 }
 
@@ -33,20 +33,18 @@ export const ownLeaveFrame = (ctx: Context, person: Person): ServerFrameOf<'leav
   communityId: person.communityId,
   scope: 'mine',
   requests: ownList(leaveRequests.of(ctx, person)).map((request) => ({
-    ...recordOf(atTodaysPrice(person, request)),
+    ...recordOf(atTodaysPrice(ctx, person, request)),
     ...deciderFields(ctx, request),
   })),
 })
 
 function forDecider(ctx: Context, stored: LeaveRequest): LeaveRequestRecord {
   const person = personOf(ctx, stored)
-  const request = atTodaysPrice(person, stored)
+  const request = atTodaysPrice(ctx, person, stored)
   if (!deductsNow(ctx, request)) return recordOf(request)
-  const sick = new Set(sickDaysOf(ctx, person))
-  const charged = withRefunds(request, (day) => sick.has(day))
   const balanceAfter = yearsOf(request).map((leaveYear) => ({
     leaveYear,
-    remainingMinutes: balanceOf(ctx, person, leaveYear, charged).remainingMinutes,
+    remainingMinutes: balanceOf(ctx, person, leaveYear, request).remainingMinutes,
   }))
   return { ...recordOf(request), balanceAfter }
 }

@@ -79,7 +79,7 @@ test('a report that HR filed can be ended by its member but not withdrawn, and i
 })
 
 test('a shorter retention waits 7 days, can be put back, and leaves the leave balance alone', async () => {
-  const { service, communityId, cy, hana, at, goTo, balance } = await companyScene()
+  const { service, communityId, cy, dee, hana, at, goTo, balance } = await companyScene()
   service.grantLeave(communityId, cy.id, { fromDay: '2026-01-02' })
   const [member, hr] = [await at(cy), await at(hana)]
   await member.ask({ type: 'sick-report', fromDay: '2026-01-02' })
@@ -95,8 +95,11 @@ test('a shorter retention waits 7 days, can be put back, and leaves the leave ba
   goTo('2027-03-09T09:00Z')
   await keep(1)
   expect(kept()).toHaveLength(1)
+  const colleague = await at(dee)
   goTo('2027-03-16T09:00Z')
   expect([kept(), balance(cy, '2026').usedMinutes]).toEqual([[], 0])
+  // Leave is never deleted, so an absence that goes would have been sickness.
+  expect(await colleague.takeOnly('team-absence-update')).toEqual([])
 })
 
 test('a default allowance holds for later years, and a member’s own figure wins', async () => {
@@ -115,15 +118,16 @@ test('a default allowance holds for later years, and a member’s own figure win
   expect(['2024', '2026', '2027'].map((year) => balance(cy, year).sick?.allowanceMinutes)).toEqual([null, 0, 600])
 })
 
-test('a colleague’s roster and absences read the same for a week of sickness as for a week of leave', async () => {
+test('roster, absences and schedule read the same for a week of sickness as for a week of leave', async () => {
   const { service, communityId, ben, cy, dee, at } = await companyScene()
   const week = { fromDay: '2026-01-05', toDay: '2026-01-09' }
   service.grantLeave(communityId, ben.id, week)
-  await (await at(cy)).ask({ type: 'sick-report', fromDay: week.fromDay, expectedBackDay: '2026-01-10' })
+  await (await at(cy)).ask({ type: 'sick-report', fromDay: week.fromDay, expectedBackDay: '2026-01-12' })
   const absences = lastOf(await (await at(dee)).ask({ type: 'team-absences-req', ...week }), 'team-absences')
   const [onLeave, offSick] = [ben, cy].map(({ id }) => {
     const { workingHours, absentUntil } = service.roster(communityId).find(({ userId }) => userId === id) ?? {}
-    return { workingHours, absentUntil, spans: absences?.members.find(({ userId }) => userId === id)?.spans }
+    const spans = absences?.members.find(({ userId }) => userId === id)?.spans
+    return { workingHours, absentUntil, spans, schedule: service.schedule(id, week) }
   })
   expect(onLeave).toMatchObject({ spans: [week], workingHours: { working: false } })
   expect(offSick).toEqual(onLeave)

@@ -125,6 +125,15 @@ describe('the queue', () => {
     expect(bodies(seen.dropped).at(-1)).toBe('first')
   })
 
+  test('a sick report that is sent twice offline waits once, and no message pushes it out before a read', () => {
+    const { client, seen } = connecting()
+    const report = { type: 'sick-report', communityId: 'c', fromDay: '2026-01-05' } as const
+    for (const frame of [report, report]) client.send(frame)
+    client.send({ type: 'dm-history-req', withUserId: 'bob' })
+    for (let i = 0; i < 49; i++) client.send(dm('hi'))
+    expect([bodies(seen.dropped), seen.stored.length]).toEqual([['dm-history-req'], 50])
+  })
+
   test('a join cancels only the queued leave of its own call', () => {
     const { client, seen } = connecting()
     client.send({ type: 'voice-leave', communityId: 'c', channelId: 'a' })

@@ -164,6 +164,8 @@ export const DEDUPE_ON_FLUSH_TYPES: FrameTypes = new Set([
   'schedule-request-list-req',
   'schedule-deviation-list-req',
   'schedule-corrections-req',
+  // The service would refuse a second report, and tell the member to end the first.
+  'sick-report',
   // Channels and communities.
   'channel-history-req',
   'channel-pins-req',

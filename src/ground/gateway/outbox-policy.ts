@@ -64,10 +64,12 @@ export function isQueuedRead(entries: readonly OutboxEntry[], frame: ClientFrame
   return entries.some(({ msg }) => msg.type === frame.type && requestKey(msg) === key)
 }
 
+/** Writes that wait only once, as the reads do. */
+const DEDUPED_WRITES: ReadonlySet<ClientFrame['type']> = new Set(['media-remove-server-copy', 'sick-report'])
+
 /** Of too many, the oldest reads go first: a screen can ask again, but what the person did would be lost. */
 export function splitOverflow(entries: readonly OutboxEntry[]) {
-  const isRead = ({ msg }: OutboxEntry) =>
-    DEDUPE_ON_FLUSH_TYPES.has(msg.type) && msg.type !== 'media-remove-server-copy'
+  const isRead = ({ msg: { type } }: OutboxEntry) => DEDUPE_ON_FLUSH_TYPES.has(type) && !DEDUPED_WRITES.has(type)
   const readsFirst = [...entries.filter(isRead), ...entries.filter((entry) => !isRead(entry))]
   const dropped = readsFirst.slice(0, -MAX_OUTBOX)
   return { kept: entries.filter((entry) => !dropped.includes(entry)), dropped }
