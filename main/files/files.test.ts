@@ -66,6 +66,22 @@ test("two saves to one target touch neither each other's bytes nor another progr
   expect(readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'))).toEqual(['two', 'theirs'])
 })
 
+test('a save replaces the file that was there when its place was picked, and none that came since', async () => {
+  const { folder, target, saves, writing, restarted } = setUp()
+  writeFileSync(target, 'the old file')
+  const ids = [await writing('one'), await writing('two')]
+  await Promise.all(ids.map((id, at) => saves.finalize(id, `t${at}`)))
+  expect(readdirSync(folder)).toEqual(['plan (1).pdf', 'plan.pdf'])
+  const saved = [await restarted().find('t0'), await restarted().find('t1')]
+  expect(saved.map((path) => path && readFileSync(path, 'utf8'))).toEqual(['one', 'two'])
+})
+
+test('a double click opens one save dialog', async () => {
+  const { desktop, grant } = setUp()
+  expect(await Promise.all([grant(), grant()])).toEqual([expect.any(String), undefined])
+  expect(desktop.askForPath).toHaveBeenCalledOnce()
+})
+
 test('a save that fails at its last step leaves the old file', async () => {
   const { folder, target, saves, writing } = setUp()
   const id = await writing('new')

@@ -11,7 +11,10 @@ export const savedCopies = createSavedCopies({
   async askForPath(defaultPath) {
     const window = getWindow()
     if (!window) return null
-    const { canceled, filePath } = await dialog.showSaveDialog(window, { defaultPath })
+    const { canceled, filePath } = await dialog.showSaveDialog(window, {
+      defaultPath,
+      properties: ['showOverwriteConfirmation'], // Linux doesn't ask by itself
+    })
     return canceled || !filePath ? null : filePath
   },
   showInFolder: (path) => shell.showItemInFolder(path),

@@ -2,11 +2,12 @@
 import { randomBytes } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { open, writeFile } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
+import { basename, dirname, join, parse } from 'node:path'
 import { stripNameInvisible, TRAILING_EXT_RE } from '../../shared/media/file-names.ts'
 import { extForMime } from '../../shared/media/store-names.ts'
 import { cutText } from '../../shared/text.ts'
-import { move, remove, succeeds } from './disk.ts'
+import { createChain } from '../session/chain.ts'
+import { move, remove, statOf, succeeds } from './disk.ts'
 
 const MAX_EXPORT_NAME_LEN = 200
 /** Short enough that a part file's name fits into 255 bytes in any script. */
@@ -18,6 +19,26 @@ export interface SaveDesktop {
   askForPath(defaultPath: string): Promise<string | null>
   showInFolder(path: string): void
   platform: NodeJS.Platform
+}
+
+/** Where the person wants a copy, and the file there that they agreed to replace. */
+export interface SavePlace {
+  path: string
+  replaces: string | null
+}
+
+/** Tells a file from another one at the same path. Null when there is none. */
+async function fileAt(path: string): Promise<string | null> {
+  const status = await statOf(path)
+  return status && `${status.size}/${status.mtimeMs}`
+}
+
+async function freePathBeside(path: string): Promise<string> {
+  const { dir, name, ext } = parse(path)
+  for (let copy = 1; ; copy++) {
+    const free = join(dir, `${name} (${copy})${ext}`)
+    if (!(await statOf(free))) return free
+  }
 }
 
 const cleanStem = (name: string) =>
@@ -49,12 +70,21 @@ export type SavedCopies = ReturnType<typeof createSavedCopies>
 
 export function createSavedCopies(desktop: SaveDesktop) {
   let lastSaveDir = ''
+  let isAsking = false
+  const puts = createChain()
 
-  /** Opens in the folder that was picked last. */
-  async function chooseTarget(name: unknown, mime?: string): Promise<string | null> {
-    const target = await desktop.askForPath(join(lastSaveDir, exportTarget(name, mime)))
-    if (target) lastSaveDir = dirname(target)
-    return target
+  /** Opens in the folder that was picked last. The second click of a double click opens no second dialog. */
+  async function choosePlace(name: unknown, mime?: string): Promise<SavePlace | null> {
+    if (isAsking) return null
+    isAsking = true
+    try {
+      const path = await desktop.askForPath(join(lastSaveDir, exportTarget(name, mime)))
+      if (!path) return null
+      lastSaveDir = dirname(path)
+      return { path, replaces: await fileAt(path) }
+    } finally {
+      isAsking = false
+    }
   }
 
   /** Windows then warns before it runs the file. Not every file system can hold the mark. */
@@ -62,21 +92,30 @@ export function createSavedCopies(desktop: SaveDesktop) {
     if (desktop.platform === 'win32') await succeeds(writeFile(`${path}:Zone.Identifier`, ZONE_INTERNET))
   }
 
-  /** A file that is at `target` stays whole until the copy is. */
-  async function copyTo(source: string, target: string): Promise<void> {
-    const part = partPathBeside(target)
+  /** Moves a whole file to its place, or beside a file that came there since the person chose. Returns its path. */
+  const put = (part: string, { path, replaces }: SavePlace): Promise<string> =>
+    puts.run(async () => {
+      const found = await fileAt(path)
+      const free = found === null || found === replaces ? path : await freePathBeside(path)
+      await move(part, free)
+      await markFromInternet(free)
+      return free
+    })
+
+  /** A file that is at the place stays whole until the copy is. */
+  async function copyTo(source: string, place: SavePlace): Promise<string> {
+    const part = partPathBeside(place.path)
     const file = await open(part, 'wx')
     try {
       await writeFile(file, createReadStream(source, { highWaterMark: 2 ** 20 }))
         .then(() => file.sync())
         .finally(() => file.close())
-      await move(part, target)
+      return await put(part, place)
     } catch (error) {
       await remove(part)
       throw error
     }
-    await markFromInternet(target)
   }
 
-  return { chooseTarget, markFromInternet, copyTo, showInFolder: desktop.showInFolder }
+  return { choosePlace, put, copyTo, showInFolder: desktop.showInFolder }
 }

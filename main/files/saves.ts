@@ -6,17 +6,17 @@ import { log } from '../log.ts'
 import { pathlessErrorText } from '../pathless-error.ts'
 import { codeOf } from '../state-file.ts'
 import { chunkOf } from './chunk.ts'
-import { closeQuietly, hashOfFile, move, remove, statOf } from './disk.ts'
+import { closeQuietly, hashOfFile, remove, statOf } from './disk.ts'
 import { IdleTable } from './idle-table.ts'
 import type { Receipts } from './receipts.ts'
-import { partPathBeside, type SavedCopies } from './saved-copies.ts'
+import { partPathBeside, type SavedCopies, type SavePlace } from './saved-copies.ts'
 
 const MAX_SAVE_GRANTS = 32
 const SAVE_GRANT_TTL_MS = 60 * 60_000
 const NO_ROOM_CODES = ['ENOSPC', 'EDQUOT']
 
 interface SaveGrant {
-  target: string
+  place: SavePlace
   /** The file that this grant created to grow in. No other grant or program knows of it. */
   part?: string
   writer?: FileHandle
@@ -47,7 +47,7 @@ async function discard(grant: SaveGrant) {
 }
 
 async function openPart(grant: SaveGrant, append: boolean) {
-  const part = grant.part ?? partPathBeside(grant.target)
+  const part = grant.part ?? partPathBeside(grant.place.path)
   const offset = append && grant.part ? ((await statOf(part))?.size ?? 0) : 0
   const reopen = offset > 0 ? 'a' : 'w'
   const writer = await open(part, grant.part ? reopen : 'wx')
@@ -70,12 +70,12 @@ export class Saves {
   }
 
   async choose(name: unknown): Promise<{ id: string; name: string } | null> {
-    const target = await this.#copies.chooseTarget(name)
-    if (!target) return null
+    const place = await this.#copies.choosePlace(name)
+    if (!place) return null
     const swept = this.#saveGrants.makeRoom(MAX_SAVE_GRANTS, SAVE_GRANT_TTL_MS, ({ writer }) => !writer)
-    const id = this.#saveGrants.add({ target })
+    const id = this.#saveGrants.add({ place })
     await Promise.all(swept.map(discard))
-    return { id, name: basename(target) }
+    return { id, name: basename(place.path) }
   }
 
   /** Returns the offset at which the next bytes belong. */
@@ -98,10 +98,9 @@ export class Saves {
     await writer.sync().catch(failPlainly)
     await writer.close().catch(failPlainly)
     grant.writer = undefined
-    await guarded('commit save target', move(part, grant.target))
+    const path = await guarded('commit save target', this.#copies.put(part, grant.place))
     this.#saveGrants.take(id)
-    await this.#copies.markFromInternet(grant.target)
-    await this.#receipts.record(transferId, grant.target)
+    await this.#receipts.record(transferId, path)
   }
 
   /** Without `forGood`, the bytes stay for another attempt. */
@@ -111,8 +110,8 @@ export class Saves {
   }
 
   async hash(id: unknown): Promise<string> {
-    const { target, part = target } = this.#touch(id)
-    const hashing = hashOfFile(part).catch(() => hashOfFile(target))
+    const { place, part = place.path } = this.#touch(id)
+    const hashing = hashOfFile(part).catch(() => hashOfFile(place.path))
     return (await guarded('hash received file', hashing)).digest('hex')
   }
 

@@ -51,14 +51,14 @@ export function createMediaStore(root: string, copies: SavedCopies, clock: Clock
   async function exportItem(mediaId: unknown, ext: unknown, suggestedName: unknown) {
     const item = refOf(mediaId, ext)
     const source = await items.locate(item)
-    const target = source && (await copies.chooseTarget(suggestedName, item?.mime))
-    if (!target) return false
+    const place = source && (await copies.choosePlace(suggestedName, item?.mime))
+    if (!place) return false
     // The item may have been moved while the dialog was open.
-    await copies.copyTo((await items.locate(item)) ?? source, target).catch((error) => {
+    const copy = await copies.copyTo((await items.locate(item)) ?? source, place).catch((error) => {
       log('error', `media: export failed — ${pathlessErrorText(error)}`)
       throw new Error('export failed')
     })
-    copies.showInFolder(target)
+    copies.showInFolder(copy)
     return true
   }
 

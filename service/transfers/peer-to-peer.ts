@@ -33,7 +33,7 @@ function startIfDue(ctx: Context, { transferId, fromUserId }: Transfer) {
 const accept = from<object>('toUserId', (ctx, transfer, caller) => {
   if (transfer.mode !== 'p2p' || (transfer.state !== 'offered' && transfer.state !== 'failed')) return
   const accepted = updateTransfer(ctx, transfer, { state: 'accepted', receiverSessionId: caller.sessionId, retries: 0 })
-  announce(ctx, accepted, caller.userId, caller)
+  announce(ctx, accepted, caller.userId)
   startIfDue(ctx, accepted)
 })
 

@@ -1,6 +1,6 @@
 import '../../ground/design/index.css'
 import { render, screen } from '@testing-library/react'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { AttachmentDescriptor } from '../../../shared/frames/index.ts'
 import { type MediaClient, MediaProvider, SAVE_FAILED_TEXT } from '../../domains/media/index.ts'
@@ -82,4 +82,14 @@ test('a file shows a name that hides nothing, and a failed save is told', async 
   await show([file], Album, { exportLocalFile: () => Promise.reject(new Error('export failed')) })
   await button('Save billfdp.exe as…').click()
   await expect.element(page.getByText(SAVE_FAILED_TEXT).first()).toBeInTheDocument()
+})
+
+test('a double click starts the download of a video, and does not cancel it', async () => {
+  const cancelFile = vi.fn()
+  const missing = { hasLocalFile: async () => false, shouldAutoDownloadFile: () => false }
+  const changes = { ...missing, cancelFile, ensureLocalFile: () => new Promise<never>(() => {}) }
+  await show([described('f', { kind: 'video', mime: 'video/mp4', name: 'f.mp4' })], Album, changes)
+  await button('Play f.mp4').dblClick()
+  await expect.element(button('Cancel downloading f.mp4')).toBeVisible()
+  expect(cancelFile).not.toHaveBeenCalled()
 })

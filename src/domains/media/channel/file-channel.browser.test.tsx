@@ -78,6 +78,26 @@ test('after a cut, the next attempt reads only what is missing', SLOW, async () 
   expect([reads[0], await destination.hashReceived()]).toEqual([MIB + 1001, sha256])
 })
 
+test('a file that is whole is kept, though its sender leaves during the last check', SLOW, async () => {
+  const { send, receive, disk, destination } = await playTransfer(1000)
+  const sendAsEver = RTCDataChannel.prototype.send
+  const replies: RTCDataChannel[] = []
+  const spy = vi.spyOn(RTCDataChannel.prototype, 'send').mockImplementation(function (this: RTCDataChannel, data) {
+    if (String(data).includes('"resume"')) replies.push(this)
+    Reflect.apply(sendAsEver, this, [data])
+  })
+  onTestFinished(() => spy.mockRestore())
+  const sender = send()
+  const receiver = receive({
+    async hashReceived() {
+      sender.channel.close()
+      await vi.waitFor(() => expect(replies[0]?.readyState).toBe('closed'), SLOW)
+      return destination.hashReceived()
+    },
+  })
+  expect([await receiver.ended, disk.committed]).toEqual(['done', true])
+})
+
 test('the sender waits for a slow disk', SLOW, async () => {
   const { send, receive, disk, source, destination, reads } = await playTransfer(MAX_UNWRITTEN_BYTES + 6 * MIB)
   const diskWakes = Promise.withResolvers<void>()

@@ -22,13 +22,16 @@ export class FileChannel {
   readonly #link: PeerLink
   readonly #side: Side
   #stage: 'created' | 'running' | 'ended' = 'created'
-  /** Messages are handled one at a time, so that `eof` never overtakes a write. */
+  /**
+   * Messages are handled one at a time, so that `eof` never overtakes a write. A broken link waits its turn as well:
+   * what has arrived may be the whole file.
+   */
   #inbound = Promise.resolve()
   #stopWatchdog = () => {}
 
   constructor(options: FileChannelOptions, environment = SYSTEM_ENVIRONMENT) {
     const { transferId, size, sha256, callbacks } = options
-    const onFailure = (failure: ChannelFailure) => this.#fail(failure)
+    const onFailure = (failure: ChannelFailure) => this.#inTurn(() => Promise.reject(failure))
     const wire: Wire = {
       ...{ transferId, size, sha256, clock: environment.clock },
       hasEnded: () => this.#hasEnded,
@@ -37,7 +40,7 @@ export class FileChannel {
       succeed: () => this.#succeed(),
     }
     const onOpen = (channel: RTCDataChannel) => this.#onOpen(channel)
-    const onMessage = (data: unknown) => this.#enqueue(data)
+    const onMessage = (data: unknown) => this.#inTurn(() => this.#handle(data))
     this.#options = options
     this.#environment = environment
     this.#link = new PeerLink(options, options.role === 'send', { onOpen, onMessage, onFailure }, environment)
@@ -79,9 +82,9 @@ export class FileChannel {
     this.#side.onOpen?.(channel)
   }
 
-  #enqueue(data: unknown) {
+  #inTurn(step: () => void | Promise<void>) {
     this.#inbound = this.#inbound
-      .then(() => (this.#hasEnded ? undefined : this.#handle(data)))
+      .then(() => (this.#hasEnded ? undefined : step()))
       .catch((error) => {
         const isFailure = error instanceof ChannelFailure
         this.#fail(isFailure ? error : new ChannelFailure('protocol', `frame handler threw: ${errorText(error)}`))

@@ -6,7 +6,7 @@ import { memoryStore } from '../transport/test-store.ts'
 import { createDesktopDirectHost } from './desktop-host.ts'
 import type { MediaSession } from './host.ts'
 
-test('an item that was interrupted continues from store to store, and brings its name', {
+test('an item that was interrupted continues from store to store, and no end of its session stops the last step', {
   timeout: 40_000,
 }, async () => {
   const bytes = new Uint8Array(3 * 2 ** 20).map((_, at) => at % 251)
@@ -23,8 +23,13 @@ test('an item that was interrupted continues from store to store, and brings its
   const { store, writes } = memoryStore()
   const writeId = await store.writeBegin('m', 'file', 'received', item.bytes, item.sha256)
   const held = () => writes.get(writeId)?.chunks.reduce((sum, chunk) => sum + chunk.byteLength, 0) ?? 0
+  let endSession = () => {}
   const ben = hostOf('ben', {
     ...store,
+    writeFinish(id) {
+      endSession()
+      return store.writeFinish(id)
+    },
     writeResume: async () => ({ id: writeId, offset: held() }),
     writeKeep: async () => {},
   })
@@ -37,8 +42,9 @@ test('an item that was interrupted continues from store to store, and brings its
       const receive = ben.openReceive(session, {
         ...ends,
         onName,
-        onProgress: (fraction) => fraction >= stopAt && receive.close({ keep: true }),
+        onProgress: (fraction) => fraction >= stopAt && endSession(),
       })
+      endSession = () => receive.close({ keep: true })
     })
 
   expect([await attempt(0.5), ben.keptFraction('m')]).toEqual(['connection', 0.5])

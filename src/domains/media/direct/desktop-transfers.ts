@@ -71,6 +71,7 @@ export function startReceive(transfer: DirectTransfer, partials: Partials): Dire
   channel.start()
   return {
     close({ keep }) {
+      if (keep && receive.isFiling) return
       if (keep) receive.keep()
       else receive.drop()
       channel.close()

@@ -59,6 +59,7 @@ export class StoredReceive {
   /** With those that still wait. */
   #written = 0
   #batchFailed = false
+  #isFiling = false
   #end: 'keep' | 'drop' | undefined
   #chain: Promise<unknown> = Promise.resolve()
 
@@ -67,6 +68,11 @@ export class StoredReceive {
     this.#partials = partials
     this.#item = item
     this.#origin = origin
+  }
+
+  /** Every byte is here, so neither the sender nor the session is needed any more. */
+  get isFiling(): boolean {
+    return this.#isFiling
   }
 
   async open(): Promise<number> {
@@ -93,6 +99,7 @@ export class StoredReceive {
 
   /** The store checks size and hash itself. Returns the item's hash when it has filed the item. */
   async finish(): Promise<string> {
+    this.#isFiling = true
     try {
       if (this.#writeId) await this.#flush(this.#writeId)
       const writeId = this.#release()

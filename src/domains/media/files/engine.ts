@@ -44,7 +44,7 @@ export class FileEngine {
   async saveRelay(transferId: string): Promise<void> {
     if (!(await this.#chooseTarget(transferId, 'ready'))) return
     if (this.#files.send({ type: 'file-relay-fetch', transferId })) return
-    this.#leave(transferId, { discard: true })
+    this.#leave(transferId)
     this.#context.settings().toast(OFFLINE_TEXT, 'warn')
   }
 
@@ -56,7 +56,7 @@ export class FileEngine {
   reset(): void {
     this.#signIn.next()
     this.#offers.reset()
-    for (const transferId of [...this.#parts.keys()]) this.#leave(transferId, { discard: false })
+    for (const transferId of [...this.#parts.keys()]) this.#leave(transferId)
   }
 
   get #files() {
@@ -88,17 +88,18 @@ export class FileEngine {
 
   #join(transferId: string, local: TransferLocal) {
     const startedBy = this.#parts.get(transferId)?.startedBy
-    this.#leave(transferId, { discard: true })
+    this.#leave(transferId)
     this.#parts.set(transferId, { local, startedBy })
     this.#context.participants.set(new Set(this.#parts.keys()))
   }
 
-  #leave(transferId: string, { discard }: { discard: boolean }) {
+  /** What a receiver has written goes too: only this participation could have continued it. */
+  #leave(transferId: string) {
     const part = this.#parts.get(transferId)
     if (!part) return
     this.#parts.delete(transferId)
     this.#stop(part)
-    if (discard && part.local.kind === 'receive') void this.#closeWriter(part.local.saveId, true)
+    if (part.local.kind === 'receive') void this.#closeWriter(part.local.saveId, true)
     this.#context.participants.set(new Set(this.#parts.keys()))
   }
 
@@ -125,7 +126,7 @@ export class FileEngine {
     for (const [transferId, part] of this.#parts) {
       const view = this.#files.transfers.get(transferId)
       const isCancelled = view?.phase === 'cancelled' || view?.closedReason === 'cancelled'
-      if (!view || isCancelled) this.#leave(transferId, { discard: isCancelled })
+      if (!view || isCancelled) this.#leave(transferId)
       else this.#advance(view, part)
     }
   }

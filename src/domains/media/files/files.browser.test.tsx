@@ -113,7 +113,7 @@ test('a broken receive keeps its bytes for the next session, and a cancel discar
   expect(sent.map(({ type }) => type)).toEqual(['file-accept', 'file-complete', 'file-cancel'])
 })
 
-test('an offer that ends while the save dialog is open is not accepted; an ended friendship ends its channel', async () => {
+test('an offer that ends while the save dialog is open is not accepted; an ended friendship leaves nothing', async () => {
   const { engine, hear, sent, disk, channels, participants } = playDevice()
   hear({ type: 'file-offer-in', ...OFFER, fromUserId: 'ada' })
   const accepting = engine.acceptIncoming('t')
@@ -125,6 +125,7 @@ test('an offer that ends while the save dialog is open is not accepted; an ended
   await engine.acceptIncoming('t')
   hear(session('one'), { type: 'friend-list', friends: [], incoming: [], outgoing: [], blocked: [] })
   expect(channels[0]?.close).toHaveBeenCalled()
+  expect(disk.writeAbort).toHaveBeenLastCalledWith('grant', true)
   expect(participants.get().size).toBe(0)
 })
 

@@ -6,7 +6,7 @@ import type { AttachmentDescriptor } from '../../../../shared/frames/index.ts'
 import { isPlausibleFileSize, isPlausibleMediaSize } from '../../../../shared/media/attachments.ts'
 import { extForMime, FILE_STORE_EXT } from '../../../../shared/media/store-names.ts'
 import type { FileLoad, Load } from '../prepared.ts'
-import { throwIfAborted } from './abort.ts'
+import { throwIfAborted, unlessAborted } from './abort.ts'
 import { createConcurrencyLimit } from './concurrency-limit.ts'
 import { createListeners } from './listeners.ts'
 import type { MediaFace, MediaUrlResult } from './ports.ts'
@@ -77,13 +77,6 @@ interface FileJob {
   stop: AbortController
 }
 
-/** The wait for an address can be long; a cancelled job doesn't sit it out. */
-const unlessAborted = <Value>(signal: AbortSignal, waiting: Promise<Value>) =>
-  new Promise<Value>((resolve, reject) => {
-    signal.addEventListener('abort', () => reject(signal.reason), { once: true })
-    waiting.then(resolve, reject)
-  })
-
 export function createFileLoads({ media, store, originOf, clock }: LoadContext) {
   const jobs = new Map<string, { job: FileJob; done: Promise<FileLoad> }>()
   const limit = createConcurrencyLimit(FILE_DOWNLOAD_CONCURRENCY)
@@ -110,7 +103,8 @@ export function createFileLoads({ media, store, originOf, clock }: LoadContext) 
     if (await store.has(mediaId, FILE_STORE_EXT, copy.origin)) return { outcome: 'ready' }
 
     throwIfAborted(signal)
-    const askForUrl = () => unlessAborted(signal, media().requestUrl(mediaId))
+    // The wait for an address can be long; a cancelled job doesn't sit it out.
+    const askForUrl = () => unlessAborted(media().requestUrl(mediaId), signal)
     const [address, { downloadFileToStore }] = await Promise.all([askForUrl(), downloads()])
     if (!address.ok) return refused(address)
     const refreshUrl = () => askForUrl().then((fresh) => (fresh.ok ? fresh.url : null))

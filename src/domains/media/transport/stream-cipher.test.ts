@@ -1,6 +1,6 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { manualClock } from '../../../../shared/manual-clock.ts'
-import { type StreamOptions, streamCipher } from './stream-cipher.ts'
+import { MAX_FILE_RESUMES, type StreamOptions, streamCipher } from './stream-cipher.ts'
 
 interface Answer {
   status?: number
@@ -62,6 +62,20 @@ test.each<[string, Answer[], string, string[]]>([
 
 test('a resumed download skips what its caller holds, also when the range is ignored', async () => {
   expect(await download([{ pieces: ['abcdef'] }], { startAt: 4 }).result).toBe('ef')
+})
+
+test('a file outlasts a minute without a connection', async () => {
+  const clock = manualClock()
+  const backAt = clock.now() + 60_000
+  const ticking = setInterval(() => clock.advance(1000))
+  onTestFinished(() => clearInterval(ticking))
+  async function fetch() {
+    if (clock.now() < backAt) throw new TypeError('Failed to fetch')
+    return new Response('abcdef')
+  }
+  const sink = vi.fn()
+  await streamCipher('u', 6, sink, { overallMs: 300_000, maxResumes: MAX_FILE_RESUMES }, { fetch, clock })
+  expect(sink).toHaveBeenCalledOnce()
 })
 
 test("the consumer's error, a cancel and the deadline each end it at once", async () => {

@@ -1,12 +1,14 @@
 // A download that survives stalls, dropped connections and an expired address by asking for the rest.
-import { type Clock, MAX_TIMER_MS, systemClock } from '../../../../shared/clock.ts'
-import { throwIfAborted } from './abort.ts'
+import { type Clock, MAX_TIMER_MS, pause, systemClock } from '../../../../shared/clock.ts'
+import { throwIfAborted, unlessAborted } from './abort.ts'
 
 const STALL_MS = 20_000
 const MAX_RESUMES = 3
 export const MAX_FILE_RESUMES = 12
 const OVERALL_MS = 300_000
 const MIN_FILE_BYTES_PER_SEC = 32 * 2 ** 10
+const FIRST_PAUSE_MS = 1000
+const MAX_PAUSE_MS = 15_000
 
 export const fileOverallMs = (total: number): number =>
   Math.min(MAX_TIMER_MS, Math.max(OVERALL_MS, Math.ceil((total / MIN_FILE_BYTES_PER_SEC) * 1000)))
@@ -43,6 +45,8 @@ interface Download extends DownloadDeps, Pick<StreamOptions, 'refreshUrl'> {
   total: number
   got: number
   sink: Sink
+  /** The last request was answered, if only with a status. */
+  isReachable: boolean
 }
 
 async function checkResponse(download: Download, { status, ok, headers }: Response) {
@@ -76,9 +80,11 @@ async function requestRest(download: Download, ended: AbortSignal) {
   const unlessStalled = <Value>(waiting: Promise<Value>) =>
     waiting.finally(download.clock.after(STALL_MS, () => request.abort()))
 
+  download.isReachable = false
   try {
     const headers = download.got > 0 ? { Range: `bytes=${download.got}-` } : undefined
     const response = await unlessStalled(download.fetch(download.url, { headers, signal, cache: 'no-store' }))
+    download.isReachable = true
     await checkResponse(download, response)
     // A server that ignores the range sends everything again.
     let skip = response.status === 206 ? 0 : download.got
@@ -94,6 +100,10 @@ async function requestRest(download: Download, ended: AbortSignal) {
   }
 }
 
+/** Without a connection a request fails at once, and a short outage would use up all of them. */
+const waitOut = (clock: Clock, attempt: number, ended: AbortSignal) =>
+  unlessAborted(pause(clock, Math.min(MAX_PAUSE_MS, FIRST_PAUSE_MS * 2 ** attempt)), ended).catch(() => {})
+
 /** Resolves when `sink` has taken the object's bytes up to `total`, in order. It is awaited for each piece. */
 export async function streamCipher(
   url: string,
@@ -102,7 +112,7 @@ export async function streamCipher(
   { overallMs, maxResumes = MAX_RESUMES, startAt = 0, signal, refreshUrl }: StreamOptions,
   deps = defaultDeps,
 ): Promise<void> {
-  const download: Download = { ...deps, url, total, got: startAt, sink, refreshUrl }
+  const download: Download = { ...deps, url, total, got: startAt, sink, refreshUrl, isReachable: false }
   const deadline = new AbortController()
   const stopDeadline = deps.clock.after(overallMs, () => deadline.abort())
   const ended = AbortSignal.any(signal ? [signal, deadline.signal] : [deadline.signal])
@@ -115,6 +125,7 @@ export async function streamCipher(
         if (error instanceof WrongObjectError) throw error
         lastError = error
       })
+      if (!download.isReachable && attempt < maxResumes) await waitOut(deps.clock, attempt, ended)
     }
   } finally {
     stopDeadline()

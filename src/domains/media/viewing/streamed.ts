@@ -53,6 +53,13 @@ export class StreamedItem {
     return state
   }
 
+  /** Asks the person where to. A copy that was cleared from this device is downloaded again first. */
+  saveCopy = async (name: string): Promise<boolean> => {
+    const isHere = (await this.isStored()) || (await this.download()) === 'ready'
+    if (!isHere || !this.#media) return false
+    return this.#media.exportLocalFile(this.#attachment().mediaId, name)
+  }
+
   async #fetch(media: MediaClient): Promise<FileCardState> {
     try {
       return fileCardStateFor((await media.ensureLocalFile(this.#attachment(), this.#senderId)).outcome)

@@ -17,6 +17,6 @@ export function useStreamedAttachment(attachment: AttachmentDescriptor, senderId
   )
   useEffect(() => item.start(), [item])
   const { state, pct } = useStore(item.view)
-  const { download, isStored } = item
-  return { media, shown: pct === null ? state : ('downloading' as const), pct: pct ?? 0, download, isStored }
+  const { download, isStored, saveCopy } = item
+  return { media, shown: pct === null ? state : ('downloading' as const), pct: pct ?? 0, download, isStored, saveCopy }
 }

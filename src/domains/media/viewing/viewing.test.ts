@@ -99,6 +99,23 @@ test('a file follows a download of another view, and one that waits for its key 
   expect([shared().state, locked().state]).toEqual(['ready', 'ready'])
 })
 
+test('a file that was cleared from this device is downloaded again before it is saved', async () => {
+  const exportLocalFile = vi.fn(async () => true)
+  const { client, stored, outcomes, fetched } = playedMedia({ exportLocalFile, shouldAutoDownloadFile: () => false })
+  const item = new StreamedItem(client, () => described('a'), 'ann')
+  stored.set('a', new Blob())
+  item.start()
+  await settle()
+  stored.clear()
+  expect(item.view.get().state).toBe('ready')
+
+  outcomes.set('a', { outcome: 'expired' })
+  expect([await item.saveCopy('a.png'), item.view.get().state]).toEqual([false, 'expired'])
+  outcomes.set('a', { outcome: 'ready' })
+  expect([await item.saveCopy('a.png'), fetched]).toEqual([true, ['a', 'a']])
+  expect(exportLocalFile.mock.calls).toEqual([['a', 'a.png']])
+})
+
 test('a stored file is read in slices that the store allows, and a short one is refused', async () => {
   const MIB = 2 ** 20
   const read = vi.fn(async (start: number, end: number) => new Uint8Array(Math.min(end, 17 * MIB) - start))

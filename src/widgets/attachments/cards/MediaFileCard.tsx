@@ -20,7 +20,10 @@ const ACTIONS = {
   save: { icon: Save, text: 'Save as…', spoken: (name: string) => `Save ${name} as…` },
 }
 
-/** One element for every action, so that it keeps the focus from "Download" to "Save as…". */
+/**
+ * One element for every action, so that it keeps the focus from "Download" to "Save as…". The second click of a double
+ * click must not cancel what the first has started.
+ */
 export function FileButton({ action, name, onPress }: { action: keyof typeof ACTIONS; name: string; onPress(): void }) {
   const { icon: Icon, text, spoken } = ACTIONS[action]
   return (
@@ -30,6 +33,7 @@ export function FileButton({ action, name, onPress }: { action: keyof typeof ACT
       className={classNames(text ? 'small' : 'icon-btn', styles.action)}
       aria-label={spoken(name)}
       title={action === 'cancel' ? 'Cancel download' : undefined}
+      singleClick
       onClick={onPress}
     >
       <Icon className="icon s" aria-hidden />
@@ -44,14 +48,14 @@ function toneOf(shown: FileCardState) {
 }
 
 export function MediaFileCard({ attachment, senderId }: CardProps) {
-  const { media, shown, pct, download } = useStreamedAttachment(attachment, senderId)
+  const { media, shown, pct, download, saveCopy } = useStreamedAttachment(attachment, senderId)
   const save = useSaveCopy()
   const name = safeFileName(attachment.name)
   const action = shown === 'ready' ? 'save' : FILE_CARD_COPY[shown].action
 
   function press() {
     if (action === 'cancel') media?.cancelFile(attachment.mediaId)
-    else if (action === 'save' && media) save(media.exportLocalFile(attachment.mediaId, name))
+    else if (action === 'save') save(saveCopy(name))
     else void download()
   }
 

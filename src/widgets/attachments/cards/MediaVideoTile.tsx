@@ -83,7 +83,7 @@ export function MediaVideoTile({ attachment, senderId }: CardProps) {
         </span>
         <span className={styles.size}>{formatBytes(attachment.bytes)}</span>
         {media && shown === 'ready' && (
-          <FileButton action="save" name={name} onPress={() => save(media.exportLocalFile(attachment.mediaId, name))} />
+          <FileButton action="save" name={name} onPress={() => save(video.saveCopy(name))} />
         )}
       </div>
     </div>
@@ -97,7 +97,7 @@ function faceOf({ shown, failed }: Video) {
   return { Icon: Play, title: 'Play', verb: 'Play', look: styles.play }
 }
 
-/** One element for Play, Cancel and Retry, so that it keeps the focus. */
+/** One element for Play, Cancel and Retry, so that it keeps the focus. A double click only starts. */
 function CentreButton({ video, name, onPress }: { video: Video; name: string; onPress(): void }) {
   const { Icon, title, verb, look } = faceOf(video)
   return (
@@ -107,6 +107,7 @@ function CentreButton({ video, name, onPress }: { video: Video; name: string; on
       title={title}
       aria-label={`${verb} ${name}`}
       unavailable={video.opening}
+      singleClick
       onClick={onPress}
     >
       {video.opening ? <Spinner /> : <Icon className="icon l" aria-hidden />}
