@@ -15,6 +15,7 @@ import {
   connectAs,
   expect,
   expectMediaFrom,
+  miniView,
   openCalendar,
   openMyCalendar,
   reconnectingBanner,
@@ -96,10 +97,11 @@ test('after an outage the open calendar has the new event, and has lost the canc
   await expect(card(page, 'Old')).toHaveCount(0)
 })
 
-test('two who join an event hear each other, and a third sees that it is live', async () => {
+test('two who join an event hear each other and can plan the next; a third sees that it is live', async () => {
   const { service, ada, bea, cleo, id } = await club()
   const event = service.createEvent(ada.id, id, { title: 'Sync', startsAt: Date.now() - 60_000 })
-  const callers = [await inSchedule(borrowCaller(service, ada)), await inSchedule(borrowCaller(service, bea))]
+  const hers = await inSchedule(borrowCaller(service, ada))
+  const callers = [hers, await inSchedule(borrowCaller(service, bea))]
   const watcher = await inSchedule(borrowSignedIn(service, cleo))
   await expect(card(watcher, 'Sync')).not.toContainText('Live')
 
@@ -107,6 +109,12 @@ test('two who join an event hear each other, and a third sees that it is live', 
   for (const page of callers) await expectMediaFrom(page, 1, 'audio')
   expect(service.roomMembers(service.eventRoom(event.id))).toHaveLength(2)
   await expect(card(watcher, 'Sync')).toContainText('Live')
+
+  // The call's mini view leaves the panel's buttons free.
+  await miniView(hers).waitFor()
+  await startEvent(hers, 'Next sync')
+  await save(hers)
+  await expect(card(watcher, 'Next sync')).toBeVisible()
 })
 
 test('an invite-only event reaches no uninvited administrator, and leaves a removed invitee at once', async () => {

@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
-import { borrowCaller, connectAs, openCommunity, sharedService } from '../support/index.ts'
+import { test } from 'vitest'
+import { borrowCaller, connectAs, expect, openCommunity, sharedService } from '../support/index.ts'
 
 test('when a meeting goes on in another room, one toast leads back to it', async () => {
   const service = await sharedService()

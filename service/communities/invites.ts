@@ -130,7 +130,8 @@ function accept(ctx: Context, caller: Caller, frame: { code: string }) {
 const landingPage = (_: Context, { url }: Request) =>
   page(
     'You are invited',
-    `<p><a href="${LINK_SCHEME}://invite/${extractInviteCode(url.pathname)}">Open in Palvorin</a></p>`,
+    `<p><a href="${LINK_SCHEME}://invite/${extractInviteCode(url.pathname)}">Open in Palvorin</a></p>
+<p>If nothing opens, copy this page’s address, press + beside your communities in Palvorin, and choose “Join with a code”.</p>`,
   )
 
 export const communityInvites: Domain = {

@@ -1,11 +1,24 @@
 // The few pages that a person opens in a browser: the mailbox, and the pages that its mails link to.
 import type { Reply } from './http.ts'
 
+/** In the client's colours. */
 const STYLE = `
-  :root { color-scheme: light dark; font: 16px/1.5 system-ui, sans-serif }
+  :root {
+    color-scheme: light dark;
+    --line: light-dark(#c6ccd8, #3b414d);
+    font: 15px/1.5 system-ui, sans-serif;
+    color: light-dark(#191e29, #eaedf2);
+    background: light-dark(#fff, #171b23);
+  }
   body { max-width: 36rem; margin: 4rem auto; padding: 0 1rem }
-  article { border-top: 1px solid #8884 }
-  input, button { font: inherit; padding: 0.3rem 0.6rem }`
+  h1 { font-size: 1.6rem }
+  h2 { font-size: 1.1rem }
+  a { color: light-dark(#00638a, #6fc8f1) }
+  code { overflow-wrap: anywhere }
+  article { margin-top: 1.5rem; border-top: 1px solid var(--line) }
+  input, button { padding: 0.4rem 0.8rem; border: 1px solid var(--line); border-radius: 8px; font: inherit; color: inherit }
+  input { box-sizing: border-box; max-width: 100%; background: light-dark(#f1f4f8, #1f242e) }
+  button { background: none; font-weight: 600; cursor: pointer }`
 
 export const escapeHtml = (text: string): string => text.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`)
 

@@ -1,4 +1,5 @@
 import { act, renderHook } from '@testing-library/react'
+import { useLayoutEffect } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { communityOf } from '../../../shared/communities/test-records.ts'
 import { playDomains } from '../../app/test-domains.tsx'
@@ -37,10 +38,12 @@ function navigation() {
     hear,
     takeSent,
   } = playDomains({ friends: { friends: [ADA] } }, { sources: { dms: dms.api } })
+  const callShownAtDraws: boolean[] = []
   const { result, rerender } = renderHook(
     ({ inCall, focused }) => {
       const selection = useConversationSelection({ gateway, openConvos: useOpenConversations() })
       const call = useCallForeground(inCall ? 'call' : 'home', selection.nav)
+      useLayoutEffect(() => void callShownAtDraws.push(call.showingCall))
       useDmReadSync({ activeDmId: call.viewingChat ? selection.selectedFriend : null, focused })
       useGroupReadSync({ activeGroupId: selection.selectedGroupId, focused })
       useChannelReadSync({ inHome: call.viewingChat, channel: selection.channelSelection, focused })
@@ -60,6 +63,7 @@ function navigation() {
     hear,
     takeSent,
     result,
+    callShownAtDraws,
     change,
     reads,
     receive: (ts: number) => act(() => dms.receive(messageAt(ts))),
@@ -199,10 +203,11 @@ test('Back retraces the places that still exist, and the call while it runs', ()
   expect(labelsBack()).toEqual(['the call', '#general', 'Ada', 'Friends'].map((place) => `Back to ${place}`))
 })
 
-test('a call that starts minimised, or has ended, is no place', () => {
-  const { result, change } = navigation()
+test('a call that starts minimised never covers the home screen, and is no place; nor is one that has ended', () => {
+  const { result, change, callShownAtDraws } = navigation()
   result.current.startCallMinimizedRef.current = true
   change({ inCall: true })
+  expect(callShownAtDraws).not.toContain(true)
   expect(backState().enabled).toBe(false)
   act(() => result.current.foregroundCall())
   act(() => result.current.navFriend('ada'))

@@ -18,9 +18,14 @@ export function useCallForeground(view: 'home' | 'call', nav: SelectionNav) {
   /** Set just before a call opens, to keep that call behind the home screen. */
   const startCallMinimizedRef = useRef(false)
 
-  useLayoutEffect(() => {
+  // Before anything is drawn: one draw in front of the home screen would empty its open forms and lists.
+  const [wasInCall, setWasInCall] = useState(inCall)
+  if (wasInCall !== inCall) {
+    setWasInCall(inCall)
     setCallMinimized(inCall && startCallMinimizedRef.current)
-    startCallMinimizedRef.current = false
+  }
+  useLayoutEffect(() => {
+    if (inCall) startCallMinimizedRef.current = false
   }, [inCall])
   useEffect(() => {
     if (!inCall) rememberThreadScroll('call', null)
@@ -37,9 +42,7 @@ export function useCallForeground(view: 'home' | 'call', nav: SelectionNav) {
     stepOutOfCall()
     select(place, nav)
   }
-  // A call that starts minimised counts as in front for one draw, and must not become a place by that.
-  const place = showingCall && !startCallMinimizedRef.current ? CALL_PLACE : nav.place
-  useNavHistory({ place, world: nav.world, inCall, go })
+  useNavHistory({ place: showingCall ? CALL_PLACE : nav.place, world: nav.world, inCall, go })
 
   return useSameRecord({
     callMinimized,

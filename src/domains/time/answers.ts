@@ -6,7 +6,7 @@ import { MAX_RECENT_CORRECTIONS_LISTED, RECENT_CORRECTIONS_DAYS } from '../../..
 import { unreachable } from '../../../shared/unreachable.ts'
 import { withKey } from '../../ground/state/records.ts'
 import { answeredNow, cameOnThisConnection, type TimeAnswer } from './freshness.ts'
-import { changeHeld, withInner, withNonce } from './maps.ts'
+import { changeEach, changeHeld, withInner, withNonce } from './maps.ts'
 import type { TimeFrame, TimeRecords, TimeState } from './state.ts'
 
 type Changes = Partial<TimeRecords>
@@ -36,6 +36,19 @@ function balanceChanges(state: TimeState, frame: TimeFrame<'leave-balance'>): Ch
   return {
     leaveBalances: withInner(state.leaveBalances, communityId, { [userId]: years }),
     leaveSetupLists: changeHeld(state.leaveSetupLists, communityId, (lists) => changeHeld(lists, leaveYear, patchRows)),
+  }
+}
+
+/** The setup list says who has a contract, and isn't sent again when one is written or removed. */
+function contractChanges(state: TimeState, frame: TimeFrame<'member-schedules'>): Changes {
+  const { communityId, userId, schedules } = frame
+  const hasContract = schedules.length > 0
+  const isOutdated = (row: LeaveSetupRow) => row.userId === userId && row.hasContract !== hasContract
+  const patchRows = (rows: readonly LeaveSetupRow[]) =>
+    rows.some(isOutdated) ? rows.map((row) => (isOutdated(row) ? { ...row, hasContract } : row)) : rows
+  return {
+    memberSchedules: withInner(state.memberSchedules, communityId, { [userId]: schedules }),
+    leaveSetupLists: changeHeld(state.leaveSetupLists, communityId, (lists) => changeEach(lists, patchRows)),
   }
 }
 
@@ -90,7 +103,7 @@ function changesBy(state: TimeState, frame: TimeAnswer, now: number): Changes {
     case 'sick-member-reports':
       return { sickHistory: withInner(state.sickHistory, id, { [frame.userId]: frame.reports }) }
     case 'member-schedules':
-      return { memberSchedules: withInner(state.memberSchedules, id, { [frame.userId]: frame.schedules }) }
+      return contractChanges(state, frame)
     case 'schedule-deviations':
       return deviationChanges(state, frame, now)
     case 'schedule-corrections':

@@ -85,7 +85,7 @@ test('days merge within a connection, and the first answer of the next one repla
   expect(ranges()).toEqual([['2026-03-05', '2026-03-05']])
 })
 
-test('a balance patches its row, and who leaves is forgotten everywhere but in one’s own lists', () => {
+test('a balance and a contract patch their row, and who leaves is forgotten everywhere but in one’s own lists', () => {
   const { hear, time } = setUp()
   const row = {
     userId: 'ann',
@@ -116,6 +116,8 @@ test('a balance patches its row, and who leaves is forgotten everywhere but in o
     })),
   )
   expect(time().leaveSetupLists.firm?.['2026']?.[0]).toEqual({ ...row, entitlementMinutes: 600, usedMinutes: 60 })
+  hear({ type: 'member-schedules', communityId, userId: 'ann', schedules: [] })
+  expect(time().leaveSetupLists.firm?.['2026']).toMatchObject([{ hasContract: false }, { hasContract: true }])
 
   const before = time()
   hear({ type: 'community-member-delta', communityId, removedIds: ['cid'] })

@@ -1,3 +1,4 @@
+import { type RefObject, useLayoutEffect } from 'react'
 import { createStore } from '../../ground/state/store.ts'
 
 /** The mini view of a call stands over one of these. */
@@ -8,6 +9,10 @@ export function registerMiniViewAnchor(element: Element): () => void {
   anchors.update((all) => [...all, element])
   return () => anchors.update((all) => all.filter((other) => other !== element))
 }
+
+/** For an element that stands as long as its component. */
+export const useMiniViewAnchor = (element: RefObject<Element | null>) =>
+  useLayoutEffect(() => (element.current ? registerMiniViewAnchor(element.current) : undefined), [element])
 
 export const subscribeMiniViewAnchors = anchors.subscribe
 

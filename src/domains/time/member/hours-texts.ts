@@ -15,6 +15,9 @@ export function hoursTallyText(hasRealChange: boolean, net: number, moved: { day
   return `Balanced — ${formatMinutes(moved.movedMinutes)} moved across ${plural(moved.days, 'day')}.`
 }
 
+export const hoursLandedText = (direct: boolean): string =>
+  direct ? 'Your hours are changed.' : 'Sent for approval. My time shows what becomes of it.'
+
 export function hoursEditHint(member: { hasFlexDays: boolean; canManageOwnSchedule: boolean }): string {
   if (member.hasFlexDays)
     return 'Your hours are flexible: move them within a day yourself, inside your working rules. Moving hours to another day is asked for — every hour you take off one day has to land on another.'

@@ -4,7 +4,7 @@ import { trimDayBlocks } from '../../../../shared/time/hours/blocks.ts'
 import { placementRefusal } from '../../../../shared/time/hours/placement.ts'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
 import { addDayRefusal, hasDay, judgeHours, makeUpSlots, shortenRefusal, upsertEdit } from './hours-plan.ts'
-import { startDayWhy } from './hours-texts.ts'
+import { hoursLandedText, startDayWhy } from './hours-texts.ts'
 import { useHoursSend } from './use-hours-send.ts'
 import { type MyHours, useMyHours } from './use-my-hours.ts'
 
@@ -24,6 +24,8 @@ interface Plan {
   /** Why the last day couldn't be added or shortened. */
   refusal: string | null
   shortenedDay: string | null
+  /** What became of the plan before this one. */
+  landed?: string
 }
 
 const NO_PLAN: Plan = { edits: [], note: '', refusal: null, shortenedDay: null }
@@ -42,8 +44,8 @@ export function useHoursEditor(community: CommunityRecord, selfId: string, optio
   const [plan, setPlan] = useState(NO_PLAN)
   const { edits, note, shortenedDay } = plan
   const change = (fields: Partial<Plan>) => setPlan((held) => ({ ...held, ...fields }))
-  const sending = useHoursSend(community.id, selfId, hours, () => {
-    setPlan(NO_PLAN)
+  const sending = useHoursSend(community.id, selfId, hours, (direct) => {
+    setPlan({ ...NO_PLAN, landed: hoursLandedText(direct) })
     onSettled?.()
   })
 
@@ -70,6 +72,7 @@ export function useHoursEditor(community: CommunityRecord, selfId: string, optio
     pending: sending.pending,
     error: sending.error ?? plan.refusal,
     isDirty: edits.length > 0,
+    status: edits.length > 0 ? judged.tally : plan.landed,
     startWhy: startDay ? startDayWhy(startDay, hours, hours.effectiveFor(startDay) !== null) : null,
     startDayOutsideRules: startDay !== undefined && isOutsideRules(hours, startDay),
     makeUp: anchorDay && owed > 0 ? makeUpSlots(hours, edits, anchorDay, owed, now.today) : [],

@@ -18,7 +18,7 @@ export function useHoursSend(
   communityId: string,
   selfId: string,
   { mine, myDeviations }: MyHours,
-  onLanded: () => void,
+  onLanded: (direct: boolean) => void,
 ) {
   const writeDays = useTimeApi((api) => api.setScheduleDeviations)
   const askForChange = useTimeApi((api) => api.requestScheduleChange)
@@ -34,7 +34,7 @@ export function useHoursSend(
   const land = useStable(() => {
     tracker.settle()
     setSent(null)
-    onLanded()
+    onLanded(sent?.direct === true)
   })
   useEffect(() => void (landed && land()), [landed, land])
 

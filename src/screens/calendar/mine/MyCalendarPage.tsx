@@ -11,6 +11,7 @@ import {
 import { useStable } from '../../../ground/state/latest.ts'
 import { RadioButtons } from '../../../ground/ui/controls/index.ts'
 import { EmptyState, usePaneSize } from '../../../ground/ui/panes/index.ts'
+import { useMiniViewAnchor } from '../../../widgets/calls/index.ts'
 import frameStyles from '../frame/Frame.module.css'
 import { useCalendarFocus, useFocusKeeping } from '../frame/focus.ts'
 import { Header } from '../frame/Header.tsx'
@@ -46,6 +47,7 @@ export function MyCalendarPage({ self, activeEventCall }: MyCalendarPageProps) {
 
   const focus = useCalendarFocus()
   useFocusKeeping(focus, open !== undefined, paging)
+  useMiniViewAnchor(focus.body)
   const close = useStable(() => setOpenId(null))
   const frame = useRef<HTMLDivElement>(null)
   const { width, seam } = usePaneSize('calPanel', frame, { onCollapse: close, enabled: open !== undefined })

@@ -4,6 +4,7 @@ import { CALENDAR_VIEWS } from '../../../domains/calendar/index.ts'
 import { Banner, Button } from '../../../ground/ui/controls/index.ts'
 import { useBackLayer } from '../../../ground/ui/overlay/index.ts'
 import { LazyIsland, usePaneSize } from '../../../ground/ui/panes/index.ts'
+import { useMiniViewAnchor } from '../../../widgets/calls/index.ts'
 import { AskSheetHost } from '../../time/index.ts'
 import styles from '../frame/Frame.module.css'
 import { useFocusKeeping } from '../frame/focus.ts'
@@ -36,6 +37,7 @@ export function CalendarPage(props: CalendarPageProps) {
   const back = backStep(calendar)
   useBackLayer(back !== undefined, 'panelPage', back?.go ?? null, back && `Back to ${back.to}`)
   useFocusKeeping(focus, target !== null, paging)
+  useMiniViewAnchor(focus.body)
   useHandOff(calendar)
 
   const hideSetup = () => {

@@ -101,7 +101,7 @@ function HoursTag({ band, day, hoursWho, onOpenHours }: DayColumnProps & { band:
       aria-label={`${range}, ${whose} working hours on ${fullDayLabel(day)}`}
       onClick={() => onOpenHours?.(day, band.scheduleDay)}
     >
-      <span className="cut">{range}</span>
+      {range}
     </button>
   )
 }

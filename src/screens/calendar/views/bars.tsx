@@ -13,6 +13,7 @@ import {
   workItemText,
 } from '../../../domains/calendar/index.ts'
 import { classNames, styleVariables } from '../../../ground/ui/controls/index.ts'
+import { CutLine } from '../../../ground/ui/identity/index.ts'
 import styles from './bars.module.css'
 import type { Decorate, EventDecor, ViewProps } from './view-props.ts'
 import { dayOfMonth, dotted } from './words.ts'
@@ -56,7 +57,7 @@ export function SpanBar({ placed, label, decor, compact, onOpen }: SpanBarProps)
       title={decor?.note ? dotted(item.label, decor.note) : item.label}
       onClick={() => onOpen(item)}
     >
-      <span className="cut">{label ?? item.label}</span>
+      <CutLine text={label ?? item.label} />
       {pending && <small className={classNames(compact && 'sr')}> waiting</small>}
       <Spoken words={decor?.note} />
     </button>

@@ -204,7 +204,7 @@ interface HoursFormProps {
 }
 
 export function HoursForm({ editor, startDay, shorter, addField }: HoursFormProps) {
-  const { edits, isDirty, longDay } = editor
+  const { edits, isDirty, longDay, net, touched } = editor
   const form = useRef<HTMLDivElement>(null)
   const [focus, setFocus] = useState<{ day?: string } | null>(null)
   useEffect(() => {
@@ -237,8 +237,8 @@ export function HoursForm({ editor, startDay, shorter, addField }: HoursFormProp
           ))}
         </div>
       )}
-      <StatusLine className={classNames(styles.tally, editor.net === 0 && styles.balanced)}>
-        {isDirty && editor.tally}
+      <StatusLine className={touched.length > 0 ? classNames(styles.tally, net === 0 && styles.balanced) : undefined}>
+        {editor.status}
       </StatusLine>
       <MakeUp {...step} />
       {isDirty ? <Sending {...step} /> : <ErrorLine>{editor.error}</ErrorLine>}
