@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { EventEmitter, once } from 'node:events'
-import { renameSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import type { Readable, Writable } from 'node:stream'
@@ -82,7 +82,21 @@ function watch(child: ChildProcess, pipe: Pipe, log: EventEmitter) {
   })
 }
 
+/** On a display, Chromium would offer to save the password over the program's window. No switch turns that off. */
+function declinePasswords() {
+  const folder = join(ownPath('chromium'), 'Default')
+  const file = join(folder, 'Preferences')
+  let kept = {}
+  try {
+    kept = JSON.parse(readFileSync(file, 'utf8'))
+  } catch {
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+  }
+  writeFileSync(file, JSON.stringify({ ...kept, credentials_enable_service: false }), { mode: 0o600 })
+}
+
 function launch(forSchemes: string[]) {
+  if (!options.headless) declinePasswords()
   const debugging = DEBUG_PORT ? [`--remote-debugging-port=${DEBUG_PORT}`] : []
   const child = spawn(
     options.chromium,

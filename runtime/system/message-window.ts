@@ -1,6 +1,5 @@
-// A message box for a person at a display: a small window of Chromium that the program's pages can't reach.
-import { unlessGone } from '../chromium/pipe.ts'
-import { openTab } from '../windows/tab.ts'
+// A message box for a person at a display.
+import { openBox } from './box-window.ts'
 
 const SIZE = { width: 520, height: 340 }
 
@@ -46,19 +45,8 @@ function drawBox({ title = 'Question', message, detail, buttons = [], defaultId 
 }
 
 /** Returns the function that takes the box off the screen. */
-export function showMessageWindow(box: Box, answer: (given: BoxAnswer) => void): () => void {
-  const cancel = () => answer({})
-  const opening = openTab(SIZE, Promise.resolve(''), {
-    console: () => {},
-    responsive: () => {},
-    mayNavigate: () => false,
-    mayUnload: () => true,
-    crashed: cancel,
-    closed: cancel,
-  })
-  const expression = `(${drawBox})(${JSON.stringify(box)})`
-  opening
-    .then(({ devTools }) => devTools.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true }))
-    .then(({ result }) => answer(result.value ?? {}), cancel)
-  return () => unlessGone(opening.then((tab) => tab.close()))
+export function showMessageWindow(box: Box, onAnswer: (given: BoxAnswer) => void): () => void {
+  const { answer, close } = openBox(SIZE, drawBox, box)
+  void answer.then((given = {}) => onAnswer(given))
+  return close
 }

@@ -2,7 +2,7 @@
 import { existsSync } from 'node:fs'
 import { basename, resolve } from 'node:path'
 import { getPath } from '../paths.ts'
-import { openTab } from '../windows/tab.ts'
+import { openBox } from './box-window.ts'
 import { showMessageWindow } from './message-window.ts'
 
 const SIZE = { width: 640, height: 170 }
@@ -26,17 +26,12 @@ function drawSaveForm(path: string): Promise<string> {
   })
 }
 
-const typedPath = (suggested: string) =>
-  new Promise<string>((answer) => {
-    const cancel = () => answer('')
-    const quiet = { console() {}, responsive() {}, mayNavigate: () => false, mayUnload: () => true }
-    const expression = `(${drawSaveForm})(${JSON.stringify(suggested)})`
-    openTab(SIZE, Promise.resolve(''), { ...quiet, crashed: cancel, closed: cancel })
-      .then(({ devTools, close }) =>
-        devTools.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true }).finally(close),
-      )
-      .then(({ result }) => answer(result.value ?? ''), cancel)
-  })
+async function typedPath(suggested: string): Promise<string> {
+  const { answer, close } = openBox(SIZE, drawSaveForm, suggested)
+  const path = await answer
+  close()
+  return path ?? ''
+}
 
 const mayReplace = (path: string) =>
   new Promise<boolean>((answer) => {

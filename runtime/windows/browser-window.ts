@@ -19,7 +19,7 @@ const EVENTS: Record<Flag, [on: string, off: string]> = {
 
 /** In the order they were opened. */
 export const openWindows = new Set<DeskWindow>()
-/** `created` with Electron's object, and `closed`. */
+/** `created` with Electron's object, `focused` and `closed`. */
 export const windowEvents = new EventEmitter()
 export const appearance = { colorScheme: options.colorScheme }
 
@@ -145,6 +145,7 @@ export class DeskWindow {
     for (const other of openWindows) other.#set('focused', false)
     if (!options.headless) this.page.withDevTools((page) => page.send('Page.bringToFront'))
     this.#set('focused', true)
+    windowEvents.emit('focused')
   }
 
   #serve() {

@@ -1,9 +1,11 @@
 // One page of Chromium, and what the DevTools protocol says about it.
+import { setTimeout as sleep } from 'node:timers/promises'
 import { browserPipe, openWindow } from '../chromium/browser.ts'
 import { type DevTools, unlessGone } from '../chromium/pipe.ts'
 import { options } from '../options.ts'
 
 const HANG_AFTER_MS = options.hangAfterMs ?? 15_000
+const RESIZE_AGAIN_MS = 100
 const CONSOLE_LEVELS: Record<string, string> = { error: 'error', assert: 'error', warning: 'warning', debug: 'debug' }
 
 export interface Size {
@@ -95,6 +97,22 @@ function watchTarget(browser: DevTools, targetId: string, listener: TabListener)
   }
 }
 
+/** Chromium refuses to resize a window that is minimised, as a hidden one is on a display, until it is restored. */
+function sizer(browser: DevTools, windowId: number) {
+  let wanted: Size
+  return async (size: Size) => {
+    wanted = size
+    while (wanted === size) {
+      try {
+        return void (await browser.send('Browser.setContentsSize', { windowId, ...size }))
+      } catch (error) {
+        if (!String(error).includes('normal state')) throw error
+      }
+      await sleep(RESIZE_AGAIN_MS)
+    }
+  }
+}
+
 export async function openTab(size: Size, script: Promise<string>, listener: TabListener): Promise<Tab> {
   const { browser, attach } = await browserPipe()
   const targetId = await openWindow(size)
@@ -108,7 +126,7 @@ export async function openTab(size: Size, script: Promise<string>, listener: Tab
 
   const tab: Tab = {
     devTools,
-    resize: async (size) => void (await browser.send('Browser.setContentsSize', { windowId, ...size })),
+    resize: sizer(browser, windowId),
     placement: async () => (await browser.send('Browser.getWindowBounds', { windowId })).bounds.windowState ?? 'normal',
     async place(windowState) {
       // Chromium maximises only a normal window.

@@ -31,7 +31,7 @@ function signUp(ctx: Context, form: Credentials & { joinToken?: string; displayN
   if (!discriminator) return refusal(409, 'name-full')
 
   const account = addAccount(ctx, { displayName, discriminator, email, password, verified: !requireVerification })
-  if (!account.verified) sendVerification(ctx, account, url)
+  sendVerification(ctx, account, url) // the client says so, whether or not this service insists on it
   return OK
 }
 

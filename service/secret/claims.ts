@@ -2,7 +2,7 @@
 import { id, text } from '../core/check.ts'
 import type { Context } from '../core/context.ts'
 import { on } from '../core/domain.ts'
-import type { Caller } from '../core/peers.ts'
+import { type Caller, callersOf } from '../core/peers.ts'
 import { markDelivered } from '../dms/dms.ts'
 import { sendWaiting, stopWaiting } from './approval/waiting.ts'
 import { claimOf, noteClaim, signedClaim } from './devices.ts'
@@ -10,6 +10,7 @@ import { deviceIn, headOf } from './identities.ts'
 import { pushSeals } from './keys/seals.ts'
 import { secretSeatsOf, sendThreadsIfMissed } from './messages/threads.ts'
 import { sendMissedNotices } from './notices.ts'
+import { sendStatus } from './status.ts'
 import { secretChatsOn } from './switches.ts'
 
 /** The caller has checked the signature. */
@@ -23,6 +24,8 @@ export function acceptClaim(ctx: Context, caller: Caller, sdId: string): void {
   sendMissedNotices(ctx, caller, sdId)
   pushSeals(ctx, caller)
   sendWaiting(ctx, caller)
+  // Their lists of devices say which are online.
+  for (const other of callersOf(ctx, caller.userId)) if (other !== caller && claimOf(other)) sendStatus(ctx, other)
 }
 
 function refusalOf(ctx: Context, caller: Caller, sdId: string, sig: string): string | undefined {

@@ -106,6 +106,15 @@ test('only the account and its friends read a chain, and answers keep the order 
   expect(await bens.take()).toMatchObject([{ type: 'secret-roster' }, { devices: [{ online: true, v2: true }] }])
 })
 
+test('a device is told when another of the account comes online', async () => {
+  const { install, ada, laptop, desktop } = await secretScene()
+  await desktop.close()
+  await laptop.take()
+  const returned = await install(ada, desktop.keys)
+  await returned.claim()
+  expect(await laptop.takeOnly('secret-status')).toMatchObject([{ devices: [{ online: true }, { online: true }] }])
+})
+
 test('a friend follows a long chain and a lost-or-stolen change without a question; the lost login ends', async () => {
   const { laptop, desktop, bens, adaChain } = await secretScene()
   let chain = adaChain

@@ -96,7 +96,10 @@ export const callbackRequestAlert = (userId: string, name: string, onCallBack: (
   native: { title: name, body: 'Wants you to call them back', tag: dmTag(userId) },
 })
 
+/** Taken down when that no longer holds: there may be no call to return to. */
+export const ALONE_TOAST = 'alone-in-call'
+
 export const aloneInCallAlert = (onReturn: () => void): Alert => ({
-  toast: { text: 'Everyone left the call', kind: 'warn', ...withAction('Return to call', onReturn) },
+  toast: { text: 'Everyone left the call', kind: 'warn', key: ALONE_TOAST, ...withAction('Return to call', onReturn) },
   native: { title: "You're alone in the call", body: 'Everyone else has left.' },
 })

@@ -1,3 +1,4 @@
+export { ALONE_TOAST } from './alerts.ts'
 export { useBadge } from './badge.ts'
 export type { Notifier } from './notifier.ts'
 export { previewKindOfMessage } from './previews.ts'

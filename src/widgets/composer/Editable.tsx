@@ -37,7 +37,7 @@ export const Editable = memo(function Editable({ placeholder, invalid, described
         }
         placeholder={
           <div className={styles.placeholder} aria-hidden>
-            <CutLine text={placeholder ?? ''} />
+            <CutLine className="grow" text={placeholder ?? ''} />
           </div>
         }
       />

@@ -3,6 +3,8 @@ import { systemClock } from '../../../../shared/clock.ts'
 import { useLatest } from '../../../ground/state/latest.ts'
 import { type Source, useSelected, watch } from '../../../ground/state/source.ts'
 import { createStore, useOnce } from '../../../ground/state/store.ts'
+import { useDismissToasts } from '../../../ground/ui/feedback/index.ts'
+import { ALONE_TOAST } from '../../notifications/index.ts'
 import type { HeldKeys } from '../transmit.ts'
 import type { EngineOptions } from './context.ts'
 import type { CallEngine } from './engine.ts'
@@ -65,6 +67,11 @@ export function useCallSession(options: SessionHostOptions): CallSession {
   useEffect(() => core.signedOut, [authEpoch])
   useEffect(() => (selfId ? core.signedOut : undefined), [core, selfId])
   useEffect(() => keepScreenAwake(session), [session])
+  const dismissToasts = useDismissToasts()
+  useEffect(
+    () => watch(session.state, ({ alone }) => alone === null && dismissToasts([ALONE_TOAST])),
+    [session, dismissToasts],
+  )
   useAutojoin(authChecked, core.joinNamedRoom)
   return session
 }

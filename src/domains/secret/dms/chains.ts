@@ -50,8 +50,10 @@ export class Chains extends Subject {
     if (this.dms.gen) void this.fetchChain(this.dms.gen.userId)
   }
 
-  forgetFetchTimes(): void {
+  /** The vault has begun to take lists, and may have dropped those that came before. */
+  refetchOpen(): void {
     this.#fetchedAt.clear()
+    for (const peerId of this.dms.pages.openPeers) void this.fetchChain(peerId)
   }
 
   /** A new connection answers nothing that an earlier one was asked. */

@@ -67,6 +67,7 @@ export class IdentityStep extends Subject {
     if (!state.claimed) return
     if (hasLanded) {
       dms.pages.reloadOpen()
+      dms.chains.refetchOpen()
       dms.edits.markUnwritten()
     }
     dms.resume()

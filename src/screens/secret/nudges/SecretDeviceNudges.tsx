@@ -42,6 +42,7 @@ function Nudges({ selfId, state, ...nudging }: Nudging & { selfId: string; state
 /** In the background a waiting device is announced once, and its toast waits for the window's focus. */
 function useWaitingToasts(waiting: readonly WaitingHint[], { controller, openSettings }: Nudging) {
   const toast = useToast()
+  const dismiss = useDismissToasts()
   const focused = usePageFocused()
   const announced = useRef(new Set<string>())
 
@@ -56,11 +57,13 @@ function useWaitingToasts(waiting: readonly WaitingHint[], { controller, openSet
       }
       controller.dismissWaiting(fromSession)
       announced.current.delete(fromSession)
+      const key = `secret-waiting:${fromSession}`
       const duration = hint.expiresAt - Date.now()
       const action = { label: text.action, onClick: () => openSettings(secretRow('approve')) }
-      if (duration > 0) toast(`${text.title}. ${text.body}`, 'warn', { duration, action })
+      dismiss([key]) // of its earlier try
+      if (duration > 0) toast(`${text.title}. ${text.body}`, 'warn', { key, duration, action })
     }
-  }, [waiting, focused, controller, openSettings, toast])
+  }, [waiting, focused, controller, openSettings, toast, dismiss])
 }
 
 /** "Was this you?" stays until it is answered. The vault keeps the question, so a restart asks again. */

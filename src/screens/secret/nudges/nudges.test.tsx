@@ -30,6 +30,14 @@ test('a waiting device is announced once in the background; the focus brings its
   expect([openSettings.mock.calls, toasts()]).toEqual([[[{ tab: 'secretChats', id: 'secretChats.approve' }]], []])
 })
 
+test('a waiting device that tries again has one toast', async () => {
+  vi.mocked(document.hasFocus).mockReturnValue(true)
+  const { set } = open()
+  const hint = { fromSession: 's', label: 'Office', platform: 'desktop' } as const
+  for (const ms of [50_000, 60_000]) await set({ waiting: [{ ...hint, expiresAt: Date.now() + ms }] })
+  expect(toasts()).toEqual([expect.stringContaining('is waiting to be added')])
+})
+
 test('the question about an added device comes back until the device is really removed', async () => {
   const { controller } = open({ added: [ADDED] })
   controller.removeDevice.mockRejectedValueOnce(new Error('offline')).mockResolvedValue('ok')

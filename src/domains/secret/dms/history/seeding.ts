@@ -31,8 +31,7 @@ export async function seedRestored(dms: DmCore, gen: Generation): Promise<void> 
   await guardedAnswer('seeding contacts', () => seedThreads(dms, gen, seed))
   if (!dms.live(gen)) return
   await guardedAnswer('ending the seeding', () => dms.host.seedEnd(gen.userId))
-  dms.chains.forgetFetchTimes()
-  for (const peerId of dms.pages.openPeers) void dms.chains.fetchChain(peerId)
+  dms.chains.refetchOpen()
 }
 
 async function seedThreads(dms: DmCore, gen: Generation, { pin, until }: SeedContext): Promise<void> {

@@ -85,6 +85,19 @@ test('a list that is announced as changed is fetched before the next seal, unles
   expect(me.sentOf('secret-dm-send').map((frame) => headerOf(frame)?.audience.includes(PHONE.sdId))).toEqual([true])
 })
 
+test('once this device is approved, an open thread gets the list that its vault could not take before', async () => {
+  const me = playThreads()
+  await me.connect()
+  me.setIdentity({ claimed: false })
+  me.vault.peer = null
+  me.controller.open('kit')
+  await settle()
+  me.vault.peer = KIT_PIN
+  me.setIdentity({ claimed: true })
+  await settle()
+  expect(me.controller.sendBlock('kit')).toBeNull()
+})
+
 test('a lost fetch makes no list fresh', async () => {
   const me = playThreads()
   await me.connect()
