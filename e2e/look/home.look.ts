@@ -1,4 +1,4 @@
-// `home-dark-1180x800.png` is the README's picture.
+// `home-dark-1180x800.png` is the README's `docs/thread.png`.
 import { test } from 'vitest'
 import type { Service } from '../../service/index.ts'
 import { helloWith, openClient } from '../../service/testing/client.ts'
@@ -32,7 +32,7 @@ const CIRCLE = [
 ] as const
 
 const BUNTING = 'Thursday it is. I’ll bring the bunting, and two copies of the lifting plan.'
-const TRANSOM = 'And the name on the transom is finally straight ⛵'
+const TRANSOM = 'And the name on the transom is finally straight'
 
 /** Someone on a bare connection, which stays open. */
 async function joined(service: Service, name: string, accent: string) {
@@ -86,7 +86,7 @@ test('a home that is lived in, in both densities', async () => {
   await mirel.does({ type: 'dm-read', withUserId: ilvo.id, upToTs: Date.now() - 12 * MINUTE_MS })
   await mirel.leave()
   post(2, ilvo.id, mirel.id, 'The crane is booked for eight.')
-  post(1, ilvo.id, mirel.id, TRANSOM)
+  post(1, ilvo.id, mirel.id, `${TRANSOM} ⛵`)
   await ilvo.does({ type: 'dm-react', messageId: bunting, emoji: '🎉', add: true })
 
   const { page } = await startSignedIn(service, mirel)

@@ -95,7 +95,7 @@ export function WorkLimitField({ community }: { community: CommunityRecord }) {
           value={block ? 'block' : 'warn'}
           onPick={(mode) => edit({ block: mode === 'block' })}
         />
-        <Button type="button" variant="primary" unavailable={blocked} loading={write.busy} onClick={save}>
+        <Button type="button" unavailable={blocked} loading={write.busy} onClick={save}>
           {write.busy ? 'Saving…' : 'Save'}
         </Button>
       </div>

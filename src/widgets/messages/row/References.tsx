@@ -45,12 +45,14 @@ export function ForwardLine({ row: { m } }: { row: Row }) {
   const { authorName, authorHandle, authorKind, droppedAttachments = 0 } = m.forwardedFrom
   return (
     <p className={`${styles.line} ${styles.forward}`}>
-      {glyph}
-      <span className={styles.fixed}>{FORWARD_LABEL}</span>{' '}
-      <b className="cut" title={authorHandle ?? authorName}>
-        {authorName}
-      </b>{' '}
-      {authorKind === 'bot' && <BotChip small />}
+      <span className={styles.part}>
+        {glyph}
+        <span className={styles.fixed}>{FORWARD_LABEL}</span>{' '}
+        <b className="cut" title={authorHandle ?? authorName}>
+          {authorName}
+        </b>{' '}
+        {authorKind === 'bot' && <BotChip small />}
+      </span>
       <Source source={m.forwardedFrom} />
       {droppedAttachments > 0 && (
         <span className={`cut ${styles.aside}`}>{droppedAttachmentsLabel(droppedAttachments)}</span>
@@ -64,7 +66,7 @@ function Source({ source }: { source: ForwardSource }) {
   const { sourceKind, sourceName = '' } = source
   const Icon = sourceKind === 'channel' ? Hash : Users
   return (
-    <>
+    <span className={styles.part}>
       <span className={`cut ${styles.aside}`}>{forwardSourceWord(sourceKind)}</span>{' '}
       {sourceKind !== 'dm' && (
         <span className={styles.source} title={sourceName}>
@@ -72,7 +74,7 @@ function Source({ source }: { source: ForwardSource }) {
           <span className="cut">{forwardSourceChipText(source)}</span>
         </span>
       )}
-    </>
+    </span>
   )
 }
 
