@@ -4,6 +4,7 @@ import { app, beforeExit } from './app.ts'
 import { allowed, platformEvent } from './events.ts'
 import { reportKey } from './native/inputcap.ts'
 import type { ColorScheme, Machine } from './options.ts'
+import { getPath } from './paths.ts'
 import { type DeskRecord, record } from './record.ts'
 import { type DialogAnswer, openDialogs } from './system/dialogs.ts'
 import { cursor, nativeTheme } from './system/displays.ts'
@@ -36,8 +37,15 @@ function setScreenLocked(locked: boolean) {
   powerMonitor.emit(locked ? 'lock-screen' : 'unlock-screen')
 }
 
+/** Asked again and again while the program starts, so it costs less than the record. */
+function loadedPage() {
+  const [window] = openWindows
+  return window?.page.state === 'loaded' ? { url: window.page.url, userData: getPath('userData') } : null
+}
+
 const desk = {
   record,
+  loadedPage,
   quit: () => app.quit(),
 
   focusWindow: (index?: number) => windowAt(index).raise(),

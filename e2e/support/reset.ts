@@ -10,6 +10,7 @@ import { signInForm } from './sign-in.ts'
 /** Moves that `resetDesk` undoes, or whose traces show in the record. Any other move costs the file a new client. */
 const UNDOABLE_MOVES: readonly (keyof Desk)[] = [
   'record',
+  'loadedPage',
   'focusWindow',
   'blurWindow',
   'minimizeWindow',

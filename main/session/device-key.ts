@@ -3,19 +3,16 @@ import { b64UrlOfSize, bytesToB64Url } from '../../shared/base64url.ts'
 import { errorText } from '../../shared/errors.ts'
 import { isRecord, parseJson } from '../../shared/json.ts'
 import { DEVICE_KEY_BYTES, parseDevicePub } from '../../shared/media/device-pub.ts'
-import {
-  devicePublicKey,
-  generateDeviceKeyPair,
-  openCmkWrap,
-  openWrapToEnvelope,
-  rewrap,
-} from '../../shared/media/device-wrap.ts'
 import { isEpochNumber, isKeyBindingId, WrapError } from '../../shared/media/wrap-formats.ts'
 import { createChain } from './chain.ts'
 import { sealedFile } from './sealed-file.ts'
 import type { SecretStore } from './secret-store.ts'
 
 const MAX_WRAP_CHARS = 256
+
+type Wrapping = typeof import('../../shared/media/device-wrap.ts')
+/** On first use: the window shouldn't wait for the cryptography. */
+const loadWrapping = (): Promise<Wrapping> => import('../../shared/media/device-wrap.ts')
 
 interface HeldKey {
   sessionId: string
@@ -61,7 +58,7 @@ export function createDeviceKey(folder: string, store: SecretStore, isRemembered
     if (known === 'unreadable' && isRemembered()) return null
 
     await drop()
-    const { secretKey } = generateDeviceKeyPair()
+    const { secretKey } = (await loadWrapping()).generateDeviceKeyPair()
     const text = JSON.stringify({ sessionId, sk: bytesToB64Url(secretKey) })
     if (isRemembered() && !(await file.write(text, { failed: '[device-key] could not persist:' }))) {
       secretKey.fill(0)
@@ -72,14 +69,14 @@ export function createDeviceKey(folder: string, store: SecretStore, isRemembered
   }
 
   /** Null without a key. The key is used inside the chain, where nobody can zero it meanwhile. */
-  const withKey = (use: (secretKey: Uint8Array) => string) =>
+  const withKey = (use: (secretKey: Uint8Array, wrapping: Wrapping) => string) =>
     chain.run(async () => {
       const known = await load()
-      return typeof known === 'object' ? use(known.secretKey) : null
+      return typeof known === 'object' ? use(known.secretKey, await loadWrapping()) : null
     })
 
   /** Fails only for a wrap that will never open, so the page can tell it from one that may open later. */
-  const open = (use: (secretKey: Uint8Array) => string) =>
+  const open = (use: Parameters<typeof withKey>[0]) =>
     withKey(use).catch((error) => {
       if (error instanceof WrapError) throw error
       console.warn(`[device-key] could not open a wrap: ${errorText(error)}`)
@@ -92,20 +89,20 @@ export function createDeviceKey(folder: string, store: SecretStore, isRemembered
       if (!isKeyBindingId(sessionId)) throw new Error('bad session id')
       return chain.run(async () => {
         const secretKey = await ensureKey(sessionId)
-        return secretKey && bytesToB64Url(devicePublicKey(secretKey))
+        return secretKey && bytesToB64Url((await loadWrapping()).devicePublicKey(secretKey))
       })
     },
 
     async unwrap(mediaId: unknown, keyId: unknown, wrap: unknown): Promise<string | null> {
       if (!isKeyBindingId(mediaId) || !isKeyBindingId(keyId) || !isWrapText(wrap)) throw new Error('bad input')
-      return open((secretKey) => openWrapToEnvelope(wrap, mediaId, keyId, secretKey))
+      return open((secretKey, { openWrapToEnvelope }) => openWrapToEnvelope(wrap, mediaId, keyId, secretKey))
     },
 
     async unwrapEpoch(channelId: unknown, epoch: unknown, keyId: unknown, wrap: unknown): Promise<string | null> {
       if (!isKeyBindingId(channelId) || !isEpochNumber(epoch) || !isKeyBindingId(keyId) || !isWrapText(wrap)) {
         throw new Error('bad input')
       }
-      return open((secretKey) => bytesToB64Url(openCmkWrap(wrap, channelId, epoch, keyId, secretKey)))
+      return open((secretKey, { openCmkWrap }) => bytesToB64Url(openCmkWrap(wrap, channelId, epoch, keyId, secretKey)))
     },
 
     async rewrap(mediaId: unknown, ownKeyId: unknown, ownWrap: unknown, forKeyId: unknown, forPub: unknown) {
@@ -114,7 +111,9 @@ export function createDeviceKey(folder: string, store: SecretStore, isRemembered
       }
       const devicePub = typeof forPub === 'string' && parseDevicePub(forPub)
       if (!devicePub) throw new Error('bad device key')
-      const wrap = await withKey((secretKey) => rewrap(ownWrap, mediaId, ownKeyId, secretKey, forKeyId, devicePub))
+      const wrap = await withKey((secretKey, { rewrap }) =>
+        rewrap(ownWrap, mediaId, ownKeyId, secretKey, forKeyId, devicePub),
+      )
       if (wrap === null) throw new Error('no device key')
       return wrap
     },

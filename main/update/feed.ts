@@ -1,7 +1,6 @@
 // Reading the update feed. It only fetches: what it brings is checked by the caller.
 import { mkdir, open } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { parse } from 'yaml'
 import type { Clock } from '../../shared/clock.ts'
 import { isRecord } from '../../shared/json.ts'
 import { httpOriginOf, isOfficialServer, PRODUCTION_SERVER_URL } from '../../shared/server.ts'
@@ -28,7 +27,8 @@ export function updateFeedFor(serverUrl?: unknown): string {
   return httpOriginOf(server) + FEED_PATH
 }
 
-function parseManifest(text: string): Manifest | null {
+async function parseManifest(text: string): Promise<Manifest | null> {
+  const { parse } = await import('yaml') // large, and the window shouldn't wait for it
   try {
     const manifest: unknown = parse(text, { logLevel: 'error' })
     return isRecord(manifest) && isReleaseVersion(manifest.version) ? { ...manifest, version: manifest.version } : null
@@ -68,7 +68,7 @@ export function openFeed(address: string, { fetch, clock }: Network, cancelled: 
     async manifest(): Promise<Manifest> {
       const chunks: Uint8Array[] = []
       const bytes = await read(MANIFEST_FILE, MAX_MANIFEST_BYTES, (chunk) => chunks.push(chunk))
-      const manifest = bytes <= MAX_MANIFEST_BYTES && parseManifest(Buffer.concat(chunks).toString())
+      const manifest = bytes <= MAX_MANIFEST_BYTES && (await parseManifest(Buffer.concat(chunks).toString()))
       if (!manifest) throw new Error(`${MANIFEST_FILE} describes no release`)
       return manifest
     },

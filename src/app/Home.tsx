@@ -17,14 +17,13 @@ import type { Root } from './use-root.ts'
 
 /** The rails and the main pane. The hosts are memoised, so all that they get here must keep its identity. */
 export function Home({ root }: { root: Root }) {
-  const { self, nav, selection, session } = root
+  const { self, nav, selection } = root
   usePreloadWhenIdle(DmThreadHost)
   usePreloadWhenIdle(GroupThreadHost)
   usePreloadWhenIdle(SettingsHost)
   usePreloadWhenIdle(CommunitySidebarHost)
   usePreloadWhenIdle(CommunityMainHost)
-  usePreloadWhenIdle(session)
-  usePreloadWhenIdle(CallScreen)
+  usePreloadWhenIdle(CallScreen) // with the code of the call engine, which a ring or the first use then starts at once
   const communityRail = (
     <CommunityRail
       selectedCommunityId={selection.selectedCommunityId}
