@@ -16,7 +16,7 @@ const WAITING_WORKERS = readdirSync(join(ROOT, 'e2e'), { recursive: true, encodi
 ).length
 
 /** By file name, in any folder. A fresh clone has measured nothing yet, and one of these starting last would run on alone. */
-const SLOWEST = ['time-outs', 'recovery', 'updates', 'secrets', 'sign-in', 'accessibility']
+const SLOWEST = ['time-outs', 'outage', 'recovery', 'updates', 'secrets', 'sign-in', 'accessibility']
 
 function placeOf({ moduleId }: { moduleId: string }): number {
   const place = SLOWEST.indexOf(basename(moduleId, '.e2e.ts'))

@@ -50,6 +50,17 @@ test('without a connection, or without an answer in 12 s, the server is unreacha
   expect(get().status).toBe('unreachable')
 })
 
+test('a reconnect asks again for the search that is shown, and for nothing else', async () => {
+  const { search, answer, send, handle } = testSearch()
+  const reconnect = () => handle({ type: 'auth-ok', self: { id: 'me', username: 'Me#0001', displayName: 'Me' } })
+  reconnect()
+  await search('hello')
+  answer('hello')
+  reconnect()
+  await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(2))
+  expect(send).toHaveBeenLastCalledWith({ type: 'message-search-req', query: 'hello' })
+})
+
 test('a reset drops the search in flight', async () => {
   const { search, answer, get, reset, clock } = testSearch()
   await search('hello')

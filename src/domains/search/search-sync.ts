@@ -65,6 +65,8 @@ export function createSearchSync(options: () => SearchSyncOptions, clock: Clock)
     actions: { search, clearSearch },
     start: () => clearSearch,
     handle(frame: ServerFrame) {
+      // The open panel's answer is as old as the outage.
+      if (frame.type === 'auth-ok' && state.get().status !== 'idle') search(state.get().query)
       if (frame.type !== 'message-search-result' || !isInFlight(frame.query)) return
       become({ status: 'done', results: frame.hits, truncated: frame.truncated })
     },

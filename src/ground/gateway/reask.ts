@@ -1,6 +1,7 @@
 // Reads are not queued and not confirmed, so a screen asks again while its answer is missing.
 import { useCallback, useEffect, useState } from 'react'
 import { type Clock, systemClock } from '../../../shared/clock.ts'
+import { useConnectionApi } from './connection-context.ts'
 
 export const REASK_MS = 4000
 export const REASK_TRIES = 5
@@ -28,6 +29,13 @@ export function useReask(missing: boolean, resetKey: string): Reask {
 
   const retry = useCallback(() => setCount((held) => ({ ...held, tries: 0, tick: held.tick + 1 })), [])
   return { tick: count.tick, failed: count.tries >= REASK_TRIES, retry }
+}
+
+/** Sends a read at once and after every reconnect: what changed during the outage isn't announced afterwards. */
+export function useRead(ask: () => void): void {
+  const online = useConnectionApi((connection) => connection.authed)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another connection needs another read
+  useEffect(() => void ask(), [ask, online])
 }
 
 /** One for each reader, so that views which mount together ask once. */

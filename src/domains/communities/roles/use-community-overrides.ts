@@ -1,7 +1,8 @@
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { systemClock } from '../../../../shared/clock.ts'
 import type { CommunityRecord } from '../../../../shared/frames/index.ts'
 import { SCHEDULE_LOAD_TIMEOUT_MS } from '../../../ground/gateway/load-timeout.ts'
+import { useRead } from '../../../ground/gateway/reask.ts'
 import { useOnce } from '../../../ground/state/store.ts'
 import { useCommunitiesApi } from '../context.ts'
 
@@ -14,7 +15,7 @@ export function useCommunityOverrides(community: CommunityRecord) {
     askedAt: api.communityOverridesAskedAt[community.id] ?? mountedAt,
     request: api.requestCommunityOverrides,
   }))
-  useEffect(() => request(community.id), [community, request])
+  useRead(useCallback(() => request(community.id), [community, request]))
 
   const [lapsedAsk, setLapsedAsk] = useState<number | null>(null)
   const pending = answeredAt === undefined || answeredAt < askedAt

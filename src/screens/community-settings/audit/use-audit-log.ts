@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { systemClock } from '../../../../shared/clock.ts'
 import { FILTER_DEBOUNCE_MS, useCommunitiesApi } from '../../../domains/communities/index.ts'
+import { useRead } from '../../../ground/gateway/reask.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import { useLoadTimeout } from '../loading/use-load-timeout.ts'
 
@@ -17,11 +18,11 @@ export function useAuditLog(communityId: string, filter: string) {
     request(communityId, null, filter)
     setAsked({ key })
   })
+  useRead(ask)
   useEffect(() => {
-    if (asked?.key === key) return
+    if (!asked || asked.key === key) return
     setOlder(null)
-    if (asked) return systemClock.after(FILTER_DEBOUNCE_MS, ask)
-    ask()
+    return systemClock.after(FILTER_DEBOUNCE_MS, ask)
   }, [key, asked, ask])
 
   const timedOut = useLoadTimeout(!pages && asked?.key === key ? asked : null)

@@ -2,6 +2,7 @@ import { useCallback, useEffect, useState } from 'react'
 import { systemClock } from '../../../../shared/clock.ts'
 import { MINUTE_MS } from '../../../../shared/days.ts'
 import { useCommunitiesApi } from '../../../domains/communities/index.ts'
+import { useRead } from '../../../ground/gateway/reask.ts'
 import { useLoadTimeout } from '../loading/use-load-timeout.ts'
 
 /** Asks who is kept out. `bans` is undefined until the answer, and drops a timed kick within a minute of its end. */
@@ -16,7 +17,7 @@ export function useBanList(communityId: string) {
     request(communityId)
     setAsked({})
   }, [request, communityId])
-  useEffect(ask, [ask])
+  useRead(ask)
   useEffect(() => systemClock.every(MINUTE_MS, () => setNow(Date.now())), [])
 
   const bans = held?.filter(({ expiresAt }) => expiresAt === null || expiresAt > now)

@@ -1,6 +1,7 @@
-import { useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { systemClock } from '../../../../shared/clock.ts'
 import { useCommunitiesApi } from '../../../domains/communities/index.ts'
+import { useRead } from '../../../ground/gateway/reask.ts'
 import { pick } from '../../../ground/state/source.ts'
 
 const FIRST_LINK_WAIT_MS = 8000
@@ -13,7 +14,7 @@ export function useInviteLinks(communityId: string, paused: boolean) {
   const hadLink = useRef(false)
   const count = links?.length
 
-  useEffect(() => void api.requestCommunityInvites(communityId), [api, communityId])
+  useRead(useCallback(() => api.requestCommunityInvites(communityId), [api, communityId]))
 
   useEffect(() => {
     if (count) {

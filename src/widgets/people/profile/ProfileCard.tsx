@@ -1,7 +1,8 @@
 import X from 'lucide-react/icons/x'
-import { type ReactNode, useEffect } from 'react'
+import { type ReactNode, useCallback } from 'react'
 import { useFriendsApi } from '../../../domains/friends/index.ts'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
+import { useRead } from '../../../ground/gateway/reask.ts'
 import { IconButton } from '../../../ground/ui/controls/index.ts'
 import { resolveAvatarGrad, useActiveStatus } from '../../../ground/ui/identity/index.ts'
 import { Modal } from '../../../ground/ui/overlay/index.ts'
@@ -64,8 +65,6 @@ export function ProfileCard(props: ProfileCardProps) {
 /** Asks the server; a profile from an earlier opening shows meanwhile. */
 function useProfile(userId: string, communityId: string | undefined) {
   const requestProfile = useFriendsApi((api) => api.requestProfile)
-  useEffect(() => {
-    requestProfile(userId, communityId)
-  }, [requestProfile, userId, communityId])
+  useRead(useCallback(() => requestProfile(userId, communityId), [requestProfile, userId, communityId]))
   return useFriendsApi((api) => api.profiles[userId])
 }

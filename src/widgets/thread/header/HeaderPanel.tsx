@@ -9,17 +9,15 @@ interface HeaderPanelProps {
   title: string
   /** The button's name, where it isn't the title. */
   label?: string
-  onOpen?(): void
   children(close: () => void): ReactNode
 }
 
 /** A header button and the panel that it opens. The focus moves in only when the keyboard opened it. */
-export function HeaderPanel({ icon: Icon, title, label = title, onOpen, children }: HeaderPanelProps) {
+export function HeaderPanel({ icon: Icon, title, label = title, children }: HeaderPanelProps) {
   const { isOpen, close, trigger, popover } = usePopover()
   const [byKeyboard, setByKeyboard] = useState(false)
 
   function toggle(event: MouseEvent) {
-    if (!isOpen) onOpen?.()
     setByKeyboard(event.detail === 0)
     trigger.onClick(event)
   }

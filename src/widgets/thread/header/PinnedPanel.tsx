@@ -6,7 +6,9 @@ import type { ChatMessage } from '../../../../shared/frames/index.ts'
 import { useBlockedIds } from '../../../domains/friends/index.ts'
 import type { Messages } from '../../../ground/chat/history.ts'
 import { ATTACHMENT_PREVIEW } from '../../../ground/chat/previews.ts'
+import { useRead } from '../../../ground/gateway/reask.ts'
 import { useWaitingForConnection } from '../../../ground/gateway/use-waiting-for-connection.ts'
+import { useStable } from '../../../ground/state/latest.ts'
 import { IconButton } from '../../../ground/ui/controls/index.ts'
 import {
   authorLabel,
@@ -27,11 +29,18 @@ interface PinActions {
   onJump(messageId: string): void
 }
 
-/** `messages` is absent until the server has answered. */
-export function PinnedPanel({ messages, ...actions }: PinActions & { messages?: Messages }) {
+interface PinnedPanelProps extends PinActions {
+  /** Absent until the server has answered `onRequest`. */
+  messages?: Messages
+  onRequest(): void
+}
+
+export function PinnedPanel({ messages, onRequest, ...actions }: PinnedPanelProps) {
   const blockedIds = useBlockedIds()
   const waiting = useWaitingForConnection()
   const bodyRef = useRef<HTMLDivElement>(null)
+
+  useRead(useStable(onRequest))
 
   function onUnpin(messageId: string) {
     bodyRef.current?.focus() // the button goes with its row

@@ -66,10 +66,11 @@ export function ThreadHeaderTools(props: HeaderToolsProps) {
         </HeaderPanel>
       )}
       {pins && (
-        <HeaderPanel icon={Pin} title="Pinned messages" onOpen={pins.onRequest}>
+        <HeaderPanel icon={Pin} title="Pinned messages">
           {(close) => (
             <PinnedPanel
               messages={pins.records}
+              onRequest={pins.onRequest}
               selfId={t.selfId}
               resolveAuthor={t.resolveAuthor}
               canUnpin={pins.canUnpin}

@@ -35,7 +35,9 @@ test('muting a community with its channels shortens no mute, and unmuting them a
 test("a blocked sender's pin shows neither name nor words, and can still be reached and removed", async () => {
   const actions = { onJump: vi.fn(), onUnpin: vi.fn(), resolveAuthor: (name: string) => ({ name, isBot: true }) }
   const pins = [messageAt(1), messageAt(2, { fromUserId: 'eve' })]
-  render(<PinnedPanel {...actions} messages={pins} selfId="me" canUnpin />, { wrapper: playDomains().wrapper })
+  render(<PinnedPanel {...actions} messages={pins} onRequest={() => {}} selfId="me" canUnpin />, {
+    wrapper: playDomains().wrapper,
+  })
   expect(document.body.textContent).not.toMatch(/eve|text 2/)
   await press('Jump to the message from ada (bot)')
   await press('Unpin a blocked message')

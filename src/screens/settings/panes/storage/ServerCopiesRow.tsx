@@ -9,6 +9,7 @@ import {
   mediaUsageWhereLabel,
   retentionPickCopy,
 } from '../../../../domains/media/index.ts'
+import { useRead } from '../../../../ground/gateway/reask.ts'
 import { Button } from '../../../../ground/ui/controls/index.ts'
 import { useConfirm } from '../../../../ground/ui/feedback/index.ts'
 import { SettingsList, SettingsListItem, SettingsNote, SettingsRow } from '../../../../ground/ui/rows/index.ts'
@@ -42,7 +43,7 @@ function useServerUsage({ requestUsage, removeServerCopy, onUsage }: UsageCalls)
     void requestUsage?.().then(take)
   }, [requestUsage, take])
 
-  useEffect(refresh, [refresh])
+  useRead(refresh)
   useEffect(() => onUsage?.(take), [onUsage, take])
 
   /** Returns whether the copy is gone. */

@@ -1,5 +1,6 @@
 import { fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
+import { playDomains } from '../../../../app/test-domains.tsx'
 import type { MediaUsage } from '../../../../domains/media/index.ts'
 import { ConfirmProvider } from '../../../../ground/ui/feedback/index.ts'
 import type { PaneProps } from '../../page.ts'
@@ -29,7 +30,12 @@ function open(given: Partial<PaneProps['chatMedia']> = {}, unsorted = 0) {
     requestUsage: async () => USAGE,
     ...given,
   }
-  render(<ChatMediaSettingsSection chatMedia={chatMedia} />, { wrapper: ConfirmProvider })
+  const section = (
+    <ConfirmProvider>
+      <ChatMediaSettingsSection chatMedia={chatMedia} />
+    </ConfirmProvider>
+  )
+  render(section, { wrapper: playDomains().wrapper })
   return { ...chatMedia, clear }
 }
 
