@@ -1,6 +1,6 @@
 import type { Page } from 'playwright'
 import { test } from 'vitest'
-import { DAY_MS } from '../../shared/days.ts'
+import { DAY_MS, HOUR_MS } from '../../shared/days.ts'
 import { PERM } from '../../shared/permissions.ts'
 import { addCalendarDays } from '../../shared/time/calendar-days.ts'
 import { calendarDayInZone } from '../../shared/time/zones.ts'
@@ -95,6 +95,20 @@ test('after an outage the open calendar has the new event, and has lost the canc
   heal()
   await expect(card(page, 'New one')).toBeVisible()
   await expect(card(page, 'Old')).toHaveCount(0)
+})
+
+test('a title that is saved during an outage leaves the event where a colleague has moved it', async () => {
+  const { service, ada, id } = await club()
+  const event = service.createEvent(ada.id, id, { title: 'Survey', startsAt: soon(2) })
+  const page = await inSchedule(borrowSignedIn(service, ada))
+  await button(page, 'Edit Survey').click()
+  const heal = service.faults.keepOffline(ada.id)
+  await expect(reconnectingBanner(page)).toBeVisible()
+  service.updateEvent(event.id, { startsAt: soon(5), endsAt: soon(5) + HOUR_MS })
+  await page.getByRole('textbox', { name: 'Title' }).fill('Hull survey')
+  await save(page)
+  heal()
+  await expect(card(page, 'Hull survey')).toContainText('Starts in 5d')
 })
 
 test('two who join an event hear each other and can plan the next; a third sees that it is live', async () => {

@@ -201,6 +201,15 @@ test('the schedule holds the person’s own hours, days off and events of the da
   service.grantLeave(communityId, ben.id, { fromDay: '2026-01-08' })
   const startsAt = '2026-01-06T10:00:00.000Z'
   service.createEvent(ada.id, communityId, { title: 'Sync', startsAt: Date.parse(startsAt) })
+  // Made in Auckland, where these days begin on the evening before.
+  for (const [title, day] of [
+    ['Fair', '2026-01-08'],
+    ['Clean-up', '2026-01-09'],
+  ] as const) {
+    const midnight = Date.parse(`${day}T00:00+13:00`)
+    const times = { startsAt: midnight, endsAt: midnight + DAY_MS, allDay: true, startDay: day, endDay: day }
+    service.createEvent(ada.id, communityId, { title, ...times })
+  }
   service.createEvent(ada.id, communityId, { title: 'Later', startsAt: Date.parse(startsAt) + 7 * DAY_MS })
 
   const days = [
@@ -211,7 +220,10 @@ test('the schedule holds the person’s own hours, days off and events of the da
   const asked = { from: '2026-01-06', to: '2026-01-08' }
   expect(await tool.call('get_my_schedule', asked)).toMatchObject({
     work: [{ communityId, zone: 'Europe/Amsterdam', days }],
-    events: [{ title: 'Sync', startsAt }],
+    events: [
+      { title: 'Sync', startsAt },
+      { title: 'Fair', startDay: '2026-01-08' },
+    ],
   })
   const hanas = await newTool(service, await device(hana, SHOWS_AI), { caps: AI_CAP.SEE_SCHEDULE })
   expect(await hanas.call('get_my_schedule', asked)).toMatchObject({

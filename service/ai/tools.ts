@@ -1,7 +1,13 @@
 // What an AI can do with a token. No tool reads a message.
 import { AI_CAP, aiPlaceKey } from '../../shared/ai.ts'
 import { normaliseCustomStatus } from '../../shared/custom-status.ts'
-import { addCalendarDays, type DayRange, dayCount, isCalendarDay } from '../../shared/time/calendar-days.ts'
+import {
+  addCalendarDays,
+  type DayRange,
+  dayCount,
+  isCalendarDay,
+  rangesOverlap,
+} from '../../shared/time/calendar-days.ts'
 import { calendarDayTs } from '../../shared/time/wall-clock.ts'
 import { calendarDayInZone } from '../../shared/time/zones.ts'
 import { accountOf, handleOf } from '../accounts/accounts.ts'
@@ -9,7 +15,7 @@ import { accessesOf } from '../communities/access.ts'
 import { oneOf } from '../core/check.ts'
 import type { Context } from '../core/context.ts'
 import { callersOf, sendTo } from '../core/peers.ts'
-import { canSee, eventsIn } from '../events/records.ts'
+import { canSee, type Event, eventsIn } from '../events/records.ts'
 import { advertise, announcePresence, presenceOf } from '../friends/presence.ts'
 import { changeSelf } from '../friends/profile.ts'
 import { related } from '../friends/relations.ts'
@@ -79,16 +85,24 @@ const whoIsOnline = tool({
   },
 })
 
+/** An all-day event is the same days for everyone: its instants are midnights in the zone of whoever made it. */
+function timesWithin(range: DayRange, zone: string, { allDay, startDay, endDay, ...event }: Event) {
+  if (allDay && startDay && endDay) {
+    return rangesOverlap(range, { fromDay: startDay, toDay: endDay }) && { allDay, startDay, endDay }
+  }
+  const [from, to] = [calendarDayTs(range.fromDay, 0, zone), calendarDayTs(addCalendarDays(range.toDay, 1), 0, zone)]
+  const [startsAt, endsAt] = [event.startsAt, event.endsAt].map((ts) => new Date(ts).toISOString())
+  return event.endsAt > from && event.startsAt < to && { startsAt, endsAt }
+}
+
 /** Those that the person made or is invited to, unless they said no. Other people's answers are left out. */
-function ownEvents(ctx: Context, userId: string, { fromDay, toDay }: DayRange, zone: string) {
-  const [from, to] = [calendarDayTs(fromDay, 0, zone), calendarDayTs(addCalendarDays(toDay, 1), 0, zone)]
+function ownEvents(ctx: Context, userId: string, range: DayRange, zone: string) {
   return accessesOf(ctx, userId).flatMap((access) =>
     eventsIn(ctx, access.community.id).flatMap((event) => {
       const own = event.attendees.find((attendee) => attendee.userId === userId)
       const takesPart = own ? own.rsvp !== 'no' : event.createdBy === userId
-      if (!takesPart || event.endsAt < from || event.startsAt >= to || !canSee(ctx, access, event)) return []
-      const [startsAt, endsAt] = [event.startsAt, event.endsAt].map((ts) => new Date(ts).toISOString())
-      return { title: event.title, community: access.community.name, startsAt, endsAt, allDay: event.allDay }
+      const times = takesPart && canSee(ctx, access, event) && timesWithin(range, zone, event)
+      return times ? { title: event.title, community: access.community.name, ...times } : []
     }),
   )
 }

@@ -125,6 +125,17 @@ test('a series stays at its hour over both clock changes, and goes on as time pa
   expect(then).toContainEqual(first.at(-1))
 })
 
+test('a sitting whose hour the clocks skip keeps its day, so a change of all events neither moves nor doubles it', async () => {
+  const s = await eventScene()
+  const nightly = { ...MON_WED, daysOfWeek: 127, startMinute: 1410, zone: 'America/Nuuk' } // 28 March ends at 23:00
+  const on = s.seed(0, { repeat: nightly })
+  const sittings = () => s.all().map(({ id, seriesSlot, startsAt }) => ({ id, seriesSlot, startsAt }))
+  const before = sittings()
+  await answersTo(await s.device(s.ada), { type: 'community-event-update', ...on, title: 'Watch', scope: 'series' })
+  expect(sittings()).toEqual(before)
+  expect(new Set(before.map(({ seriesSlot }) => seriesSlot)).size).toBe(before.length)
+})
+
 test('one sitting is changed, then all, then it is put back: ids and answers stay, and a cancelled day stays empty', async () => {
   const s = await eventScene()
   const { communityId } = s

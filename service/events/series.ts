@@ -1,9 +1,8 @@
 // Makes a series' sittings, and keeps them on its schedule.
 import { DAY_MS } from '../../shared/days.ts'
 import { calendarDayFromDayNumber, dayNumberFromKey } from '../../shared/time/calendar-days.ts'
-import { type WeeklyOccurrenceRule, weeklyOccurrences } from '../../shared/time/occurrences.ts'
+import { type WeeklyOccurrenceRule, weeklySlots } from '../../shared/time/occurrences.ts'
 import { calendarDayTs } from '../../shared/time/wall-clock.ts'
-import { dayKeyInZone } from '../../shared/time/zones.ts'
 import { type Context, newId } from '../core/context.ts'
 import { updateRow } from '../store/table.ts'
 import { allSeries, type Event, events, type Series, sittingsOf } from './records.ts'
@@ -31,14 +30,15 @@ const following = ({ details, repeat }: Series, startsAt: number) => ({
 export function onSchedule(series: Series, { seriesSlot = '' }: Event) {
   const { startMinute, zone } = series.repeat
   const startsAt = calendarDayTs(calendarDayFromDayNumber(dayNumberFromKey(seriesSlot)), startMinute, zone)
-  return weeklyOccurrences(weeklyRule(series), startsAt, startsAt).length > 0 ? following(series, startsAt) : undefined
+  const meets = weeklySlots(weeklyRule(series), startsAt, startsAt).some(({ slot }) => slot === seriesSlot)
+  return meets ? following(series, startsAt) : undefined
 }
 
 function makeSittings(ctx: Context, series: Series, from: number) {
   const { id: seriesId, communityId, createdBy } = series
   const taken = new Set([...series.cancelledSlots, ...sittingsOf(ctx, seriesId).map(({ seriesSlot }) => seriesSlot)])
-  for (const startsAt of weeklyOccurrences(weeklyRule(series), Math.max(from, firstMoment(series)), series.madeUntil)) {
-    const seriesSlot = dayKeyInZone(startsAt, series.repeat.zone)
+  const slots = weeklySlots(weeklyRule(series), Math.max(from, firstMoment(series)), series.madeUntil)
+  for (const { slot: seriesSlot, start: startsAt } of slots) {
     if (taken.has(seriesSlot)) continue
     const id = newId(ctx, 'e')
     const own = { id, communityId, createdBy, seriesId, seriesSlot, visibility: 'channel', attendees: [] } as const

@@ -1,6 +1,7 @@
 // The occurrences of a weekly series, their labels, and the days of an all-day event. Every zone must be valid.
 import { DAY_MS, isSameLocalDay, shortDate, timeLabel, twoDigits, weekdayLabels, weekdayShort } from '../days.ts'
 import {
+  calendarDayFromDayNumber,
   dateOfDayNumber,
   dayCount,
   dayNumberFromKey,
@@ -40,21 +41,27 @@ function occursOn(number: number, { daysMask, firstDayKey, intervalWeeks = 1, fi
   return intervalWeeks <= 1 || weeks % intervalWeeks === 0
 }
 
-/** The starts from `from` to `to`, both included, ascending. Also gives those before the series' first day. */
-export function weeklyOccurrences(rule: WeeklyOccurrenceRule, from: number, to: number, cap = DEFAULT_OCCURRENCE_CAP) {
-  const starts: number[] = []
-  if (!rule.daysMask || from > to) return starts
+/**
+ * The occurrences that start from `from` to `to`, both included, ascending. Also gives those before the series' first
+ * day. `slot` is the rule's day as "YYYYMMDD"; where the clocks skip the last hour of a day, the start is on the next.
+ */
+export function weeklySlots(rule: WeeklyOccurrenceRule, from: number, to: number, cap = DEFAULT_OCCURRENCE_CAP) {
+  const slots: { slot: string; start: number }[] = []
+  if (!rule.daysMask || from > to) return slots
   const first = dayNumberFromKey(dayKeyInZone(from, rule.zone)) - 1
   const last = Math.min(first + MAX_WALKED_DAYS - 1, to / DAY_MS + 2)
-  for (let number = first; number <= last && starts.length < cap; number++) {
+  for (let number = first; number <= last && slots.length < cap; number++) {
     if (!occursOn(number, rule)) continue
     const { year, month, day } = dateOfDayNumber(number)
     const start = zonedWallClockToTs(year, month, day, rule.startMinute, rule.zone)
     if (start > to) break
-    if (start >= from) starts.push(start)
+    if (start >= from) slots.push({ slot: calendarDayFromDayNumber(number).replaceAll('-', ''), start })
   }
-  return starts
+  return slots
 }
+
+export const weeklyOccurrences = (...asked: Parameters<typeof weeklySlots>): number[] =>
+  weeklySlots(...asked).map(({ start }) => start)
 
 /** "Mon Mar 2 · 09:00 – 10:30" */
 export function occurrenceRangeLabel(start: number, end: number): string {

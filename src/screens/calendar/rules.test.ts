@@ -3,6 +3,7 @@ import { eventOf } from '../../domains/calendar/test-events.ts'
 import { mergeMyEvents, myEventDecorator } from './mine/merge.ts'
 import { countableItems, type SetupFacts, setupItems } from './setup/items.ts'
 import { cellChips, chipFits } from './views/chip-fits.ts'
+import { timeOnDay } from './views/words.ts'
 
 test('a month of 600 pixels has room for 4, 2, 1 and 0 lines', () => {
   expect(chipFits(600, 6)).toEqual([4, 2, 1, 0])
@@ -17,6 +18,12 @@ test.each([
   [2, 0, 0, false, { chips: 0, more: 2 }],
 ])('%i events in %d lines, with %i hidden bars', (events, room, hiddenBars, hasStrip, expected) => {
   expect(cellChips(events, { room, hiddenBars, hasStrip })).toEqual(expected)
+})
+
+test('on its second day, an event over midnight shows when it ends', () => {
+  const at = (hour: number) => new Date(2026, 2, 2, hour).getTime()
+  const times = { startsAt: at(22), endsAt: at(25) }
+  expect(['2026-03-02', '2026-03-03'].map((day) => timeOnDay(day, times))).toEqual(['22:00', '– 01:00'])
 })
 
 test('one’s own events are those made, or invited to and not declined; equal starts keep the rail’s order', () => {

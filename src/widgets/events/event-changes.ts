@@ -1,9 +1,10 @@
 // Sends what a manager does to an event, after a question where it can't be undone or shows the event to more people.
 import { isolate } from '../../../shared/bidi.ts'
-import type { CommunityEvent, EventDraft } from '../../../shared/frames/index.ts'
+import type { CommunityEvent } from '../../../shared/frames/index.ts'
 import { type EventsApi, inviteeDiff, isWideningVisibility } from '../../domains/calendar/index.ts'
 import type { Source } from '../../ground/state/source.ts'
 import type { Confirm, ConfirmOptions, ShowToast } from '../../ground/ui/feedback/index.ts'
+import type { EventChange } from './form/reading.ts'
 
 const QUESTIONS = {
   cancel: (title) => ({
@@ -44,7 +45,7 @@ export function eventChanges(communityId: string, events: Source<EventsApi>, con
 
   function saveSitting(
     { id }: CommunityEvent,
-    { inviteeIds, inviteeBaseline = [], repeat: _rule, ...patch }: EventDraft,
+    { inviteeIds, inviteeBaseline = [], repeat: _rule, ...patch }: EventChange,
   ) {
     if (!events.get().communityEvents[communityId]?.some((event) => event.id === id)) return void toast(GONE, 'warn')
     const change = inviteeIds && inviteeDiff(inviteeBaseline, inviteeIds)
@@ -63,14 +64,15 @@ export function eventChanges(communityId: string, events: Source<EventsApi>, con
     async reset(event: CommunityEvent) {
       if (await agrees('reset', event)) api.reattachCommunityEvent(communityId, event.id)
     },
-    saveSeries({ id }: CommunityEvent, { title, description, channelId, ringing, repeat }: EventDraft) {
+    saveSeries({ id }: CommunityEvent, { title, description, channelId, ringing, repeat }: EventChange) {
       const patch = { title, description, channelId, ringing, ...(repeat && { repeat }) }
       api.updateCommunityEvent(communityId, id, { ...patch, scope: 'series' })
     },
     /** Resolves to false when the person keeps the event private after all. */
-    async saveOne(event: CommunityEvent, draft: EventDraft, onDone: () => void): Promise<boolean> {
-      if (isWideningVisibility(event.visibility, draft.visibility) && !(await agrees('widen', draft))) return false
-      saveSitting(event, draft)
+    async saveOne(event: CommunityEvent, change: EventChange, onDone: () => void): Promise<boolean> {
+      const { visibility = event.visibility, title = event.title } = change
+      if (isWideningVisibility(event.visibility, visibility) && !(await agrees('widen', { title }))) return false
+      saveSitting(event, change)
       onDone()
       return true
     },

@@ -67,12 +67,26 @@ test('changed invitees go out before the update', () => {
   expect(document.activeElement).toBe(screen.getByLabelText('Search members to invite'))
   press('cy', 'checkbox')
   press('Save this event')
-  const { title, description, startsAt, endsAt, channelId, visibility, ringing } = PRIVATE
   expect(takeSent()).toEqual([
     { type: 'community-event-invite', ...on, add: ['cy'], remove: ['ben'] },
-    { type: 'community-event-update', ...on, title, description, startsAt, endsAt, channelId, visibility, ringing },
+    { type: 'community-event-update', ...on, ringing: false },
   ])
   expect(screen.queryByLabelText('Title')).toBeNull()
+})
+
+test.each([
+  ['This event', ['startsAt', 'endsAt', 'ringing']],
+  ['All events', ['ringing', 'repeat', 'scope']],
+])('a new end sends the times of %s, and nothing that wasn’t touched', (scope, names) => {
+  const { takeSent } = show([SITTING])
+  press('Edit Sync')
+  press(scope)
+  const ends = screen.getByLabelText<HTMLInputElement>('Ends')
+  const anHourLater = new Date(Date.parse(`${ends.value}Z`) + 3_600_000).toISOString().slice(0, 16)
+  fireEvent.change(ends, { target: { value: anHourLater } })
+  press(`Save ${scope.toLowerCase()}`)
+  const any = Object.fromEntries(names.map((name) => [name, expect.anything()]))
+  expect(takeSent()).toEqual([{ type: 'community-event-update', ...on, ...any }])
 })
 
 test('an event is shown to everyone only after a yes, and only if it still exists', async () => {
@@ -92,25 +106,17 @@ test('an event is shown to everyone only after a yes, and only if it still exist
   expect(takeSent()).toEqual([])
 })
 
-test('an event that became invite-only under an open form is not opened up again unasked', async () => {
-  const { takeSent, hear } = show([{ ...PRIVATE, visibility: 'channel' }])
+test('an event that was moved and made invite-only under an open form stays so', () => {
+  const { takeSent, hear } = show([eventOf('Sync', { startsAt: later + 3_600_000 })])
   press('Edit Sync')
   hear({ type: 'community-event-upsert', communityId: 'yard', event: PRIVATE })
+  fireEvent.change(screen.getByLabelText('Title'), { target: { value: 'Standup' } })
   press('Save this event')
-  press('Keep it private')
-  await screen.findByRole('radio', { name: 'Invite only', checked: true })
-  expect(takeSent()).toEqual([])
+  expect(takeSent()).toEqual([{ type: 'community-event-update', ...on, title: 'Standup', ringing: false }])
 })
 
-test('a sitting asks what is meant: all events are saved by their rule alone, and cancelled after a second question', async () => {
+test('a sitting asks what is meant, and all events are cancelled only after a second question', () => {
   const { takeSent } = show([SITTING])
-  press('Edit Sync')
-  press('All events')
-  press('Save all events')
-  const { title, description, channelId, ringing, repeat } = SITTING
-  expect(takeSent()).toEqual([
-    { type: 'community-event-update', ...on, title, description, channelId, ringing, repeat, scope: 'series' },
-  ])
   press('Cancel Sync')
   press('All events')
   expect(takeSent()).toEqual([])

@@ -19,6 +19,7 @@ import { EventScopeDialog, type ScopeAction } from './EventScopeDialog.tsx'
 import { eventChanges } from './event-changes.ts'
 import { CommunityEventForm } from './form/CommunityEventForm.tsx'
 import type { CreateMode, FormMode } from './form/fields.ts'
+import type { EventChange } from './form/reading.ts'
 
 interface EventActionsOptions {
   community: CommunityRecord
@@ -92,10 +93,10 @@ export function useEventActions(options: EventActionsOptions) {
     else void changes.cancelSeries(event)
   }
 
-  function submit(mode: FormMode, draft: EventDraft) {
+  function submit(mode: FormMode, draft: EventDraft, change: EventChange) {
     if (mode.kind === 'create') source.get().createCommunityEvent(community.id, draft)
-    else if (mode.scope === 'series') changes.saveSeries(mode.event, draft)
-    else return changes.saveOne(mode.event, draft, close)
+    else if (mode.scope === 'series') changes.saveSeries(mode.event, change)
+    else return changes.saveOne(mode.event, change, close)
     close()
   }
 
@@ -117,7 +118,7 @@ export function useEventActions(options: EventActionsOptions) {
     <CommunityEventForm
       key={keyOf(mode)}
       {...{ community, selfId, schedulingZone, mode }}
-      onSubmit={(draft) => submit(mode, draft)}
+      onSubmit={(...saved) => submit(mode, ...saved)}
       onCancel={close}
     />
   )

@@ -1,6 +1,7 @@
 // Which days are on screen, and the keys that change it.
 import { type KeyboardEvent, useId, useMemo, useState } from 'react'
 import { dayKey, todayKey } from '../../../../shared/days.ts'
+import { deviceTimeZone } from '../../../../shared/time/zones.ts'
 import {
   type CalendarView,
   type CalendarViewEntry,
@@ -28,6 +29,8 @@ export function usePaging(
   return {
     ...{ view, offered, pickView, now, anchor, setAnchor, days },
     todayKey: dayKey(now),
+    /** Key the view by it: what it keeps is placed on this clock, and the device can travel. */
+    zone: deviceTimeZone(),
     title: viewTitle(view, anchor, days),
     titleId: useId(),
     goToday: () => setAnchor(todayKey()),

@@ -22,7 +22,7 @@ import { TimeGrid } from '../views/TimeGrid.tsx'
 import styles from './MyCalendar.module.css'
 import { MyCalendarStatus } from './MyCalendarStatus.tsx'
 import { MyEventPanel, ToneDot } from './MyEventPanel.tsx'
-import { useMyEvents } from './use-my-events.ts'
+import { type MyEvents, useMyEvents, useMyItems } from './use-my-events.ts'
 
 const MY_VIEWS = CALENDAR_VIEWS.filter(({ view }) => view !== 'year' && view !== 'team')
 
@@ -76,7 +76,7 @@ export function MyCalendarPage({ self, activeEventCall }: MyCalendarPageProps) {
       )}
       <div ref={frame} className={frameStyles.frame}>
         <div ref={focus.body} className={frameStyles.body} tabIndex={-1}>
-          <MyView paging={paging} mine={mine} onOpenEvent={openEvent} />
+          <MyView key={paging.zone} paging={paging} mine={mine} onOpenEvent={openEvent} />
         </div>
         {open && (
           <MyEventPanel
@@ -94,13 +94,14 @@ export function MyCalendarPage({ self, activeEventCall }: MyCalendarPageProps) {
 
 interface MyViewProps {
   paging: Paging
-  mine: ReturnType<typeof useMyEvents>
+  mine: MyEvents
   onOpenEvent(eventId: string): void
 }
 
 function MyView({ paging, mine, onOpenEvent }: MyViewProps) {
   const { view, days, todayKey } = paging
-  const { allDay, events, decorate } = mine
+  const { decorate } = mine
+  const { allDay, events } = useMyItems(mine)
   const onOpenItem = (item: CalendarSpanItem) => void (item.kind === 'event' && onOpenEvent(item.event.id))
   const onOpenDay = useStable((day: string) => {
     paging.setAnchor(day)

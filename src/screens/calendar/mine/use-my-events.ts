@@ -23,14 +23,10 @@ export function useMyEvents(selfId: string, mineOnly: boolean) {
   const communities = useMemo(() => orderCommunities(held, order), [held, order])
   const tones = useMemo(() => communityTones(communities), [communities])
   const decorate = useMemo(() => myEventDecorator(tones, selfId), [tones, selfId])
-  const items = useMemo(() => {
-    const merged = mergeMyEvents(lists, communities, { selfId, mineOnly })
-    const markers = eventMarkerItems(merged, EVENTS_ONLY)
-    return {
-      events: eventItems(merged, EVENTS_ONLY),
-      allDay: markers.map((bar) => ({ ...bar, label: dotted(bar.label, decorate(bar.event)?.label) })),
-    }
-  }, [lists, communities, selfId, mineOnly, decorate])
+  const merged = useMemo(
+    () => mergeMyEvents(lists, communities, { selfId, mineOnly }),
+    [lists, communities, selfId, mineOnly],
+  )
 
   function find(eventId: string) {
     for (const community of communities) {
@@ -41,7 +37,7 @@ export function useMyEvents(selfId: string, mineOnly: boolean) {
 
   const { state, skipped } = myEvents
   return {
-    ...{ ...items, tones, decorate, find },
+    ...{ merged, tones, decorate, find },
     isLoading: state === 'loading' || state === 'idle',
     status: {
       state,
@@ -50,4 +46,17 @@ export function useMyEvents(selfId: string, mineOnly: boolean) {
       onRetry: () => requestMyEvents(skipped.length > 0 ? skipped : undefined),
     },
   }
+}
+
+export type MyEvents = ReturnType<typeof useMyEvents>
+
+/** The merged events as a view draws them. */
+export function useMyItems({ merged, decorate }: MyEvents) {
+  return useMemo(() => {
+    const markers = eventMarkerItems(merged, EVENTS_ONLY)
+    return {
+      events: eventItems(merged, EVENTS_ONLY),
+      allDay: markers.map((bar) => ({ ...bar, label: dotted(bar.label, decorate(bar.event)?.label) })),
+    }
+  }, [merged, decorate])
 }

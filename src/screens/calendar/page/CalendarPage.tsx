@@ -75,7 +75,7 @@ export function CalendarPage(props: CalendarPageProps) {
         )}
         <div ref={frame} className={styles.frame}>
           <div ref={focus.body} className={styles.body} tabIndex={-1}>
-            <CalendarBody calendar={calendar} />
+            <CalendarBody key={paging.zone} calendar={calendar} />
             {quick.spot && <QuickCreateMenu calendar={calendar} spot={quick.spot} />}
           </div>
           {target && (

@@ -1,4 +1,3 @@
-import { timeLabel } from '../../../../shared/days.ts'
 import { rangeHolds } from '../../../../shared/time/calendar-days.ts'
 import {
   allDayInstants,
@@ -12,6 +11,7 @@ import {
 } from '../../../domains/calendar/index.ts'
 import { pageOfBar } from '../page/CalendarBody.tsx'
 import { ItemRow } from '../views/ItemRow.tsx'
+import { timeOnDay } from '../views/words.ts'
 import type { PanelContext } from './page-context.ts'
 import styles from './panel.module.css'
 
@@ -53,11 +53,11 @@ export function DayList({ ctx, day }: { ctx: PanelContext; day: string }) {
           onOpen={() => open({ kind: 'work', userId: mark.userId, day })}
         />
       ))}
-      {events.map(({ id, title, startsAt }) => (
+      {events.map(({ id, title, ...times }) => (
         <ItemRow
           key={id}
           kind="event"
-          time={timeLabel(startsAt)}
+          time={timeOnDay(day, times)}
           label={title}
           onOpen={() => open({ kind: 'event', id })}
         />

@@ -1,5 +1,5 @@
 import { type MouseEvent, memo, useMemo, useRef } from 'react'
-import { timeLabel, weekdayLabels } from '../../../../shared/days.ts'
+import { weekdayLabels } from '../../../../shared/days.ts'
 import { clipToDays, fullDayLabel, packSpans, type TimedEventItem } from '../../../domains/calendar/index.ts'
 import { useOnce } from '../../../ground/state/store.ts'
 import { classNames, styleVariables } from '../../../ground/ui/controls/index.ts'
@@ -8,7 +8,7 @@ import { CELL_TOP_PX, type CellRoom, cellChips, LANE_PX, SPAN_LANES, useChipFits
 import { NONE, useEventsByDay } from './kept-lists.ts'
 import styles from './MonthView.module.css'
 import type { GridProps, ScreenPoint } from './view-props.ts'
-import { dayOfMonth, eventTooltip } from './words.ts'
+import { dayOfMonth, eventTooltip, timeOnDay } from './words.ts'
 
 const KEYBOARD_POINT = { x: 8, y: 28 }
 const MEASURES = styleVariables({ '--days': 7, '--cell-top': `${CELL_TOP_PX}px`, '--lane': `${LANE_PX}px` })
@@ -135,7 +135,7 @@ const DayCell = memo(function DayCell(props: DayCellProps) {
             onClick={() => props.onOpenEvent(item.id)}
           >
             <Dot />
-            <time>{timeLabel(item.startsAt)}</time> <span className="cut">{item.event.title}</span>
+            <time>{timeOnDay(day, item)}</time> <span className="cut">{item.event.title}</span>
             <Spoken words={decor?.label} />
             <Spoken words={decor?.note} />
           </button>

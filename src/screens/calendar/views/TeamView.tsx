@@ -1,6 +1,5 @@
 // Two weeks of a company: its events, and a row for each member.
 import { memo, useMemo } from 'react'
-import { timeLabel } from '../../../../shared/days.ts'
 import type { RosterMember } from '../../../../shared/frames/index.ts'
 import { rangeHolds } from '../../../../shared/time/calendar-days.ts'
 import {
@@ -17,7 +16,7 @@ import { NONE, useEventsByDay, useKeptLists, useRowLimit } from './kept-lists.ts
 import { type MemberActions, MemberRow } from './MemberRow.tsx'
 import styles from './TeamView.module.css'
 import type { ViewProps } from './view-props.ts'
-import { daysLabel, dotted, eventTooltip } from './words.ts'
+import { daysLabel, dotted, eventTooltip, timeOnDay } from './words.ts'
 
 const DAY_CHIPS = 2
 const FIRST_ROWS = 24
@@ -118,7 +117,7 @@ const EventsCell = memo(function EventsCell(props: EventsCellProps) {
     ...covering.map((item) => ({ event: item.event, title: dotted(item.label, daysLabel(item, todayKey)), time: '' })),
     ...events
       .slice(0, DAY_CHIPS)
-      .map((item) => ({ event: item.event, title: eventTooltip(item), time: timeLabel(item.startsAt) })),
+      .map((item) => ({ event: item.event, title: eventTooltip(item), time: timeOnDay(day, item) })),
   ].slice(0, DAY_CHIPS)
   const more = covering.length + events.length - chips.length
 

@@ -9,7 +9,7 @@ import styles from './EventForm.module.css'
 import { type EventAbilities, type Fields, type FormMode, openForm } from './fields.ts'
 import { Note, type SectionProps, Tick } from './parts.tsx'
 import { RepeatSection } from './RepeatSection.tsx'
-import { draftOf, readForm } from './reading.ts'
+import { changeOf, draftOf, type EventChange, readForm } from './reading.ts'
 import { TimesSection } from './TimesSection.tsx'
 
 export interface EventFormProps {
@@ -20,8 +20,8 @@ export interface EventFormProps {
   membersLoading: boolean
   abilities: EventAbilities
   schedulingZone?: string | null
-  /** Resolving to false puts the visibility back to what is stored. */
-  onSubmit(draft: EventDraft): Promise<boolean> | undefined
+  /** An edit sends the change alone. Resolving to false puts the visibility back to what is stored. */
+  onSubmit(draft: EventDraft, change: EventChange): Promise<boolean> | undefined
   onCancel(): void
 }
 
@@ -42,7 +42,7 @@ export function EventForm(props: EventFormProps) {
   async function submit(event: FormEvent) {
     event.preventDefault()
     const draft = draftOf(fields, opening, abilities)
-    const isDeclined = draft && (await props.onSubmit(draft)) === false
+    const isDeclined = draft && (await props.onSubmit(draft, changeOf(draft, fields, opening))) === false
     // The event as it is now: someone else may have made it invite-only since the form opened.
     if (isDeclined && props.mode.kind === 'edit') set({ visibility: props.mode.event.visibility })
   }

@@ -8,7 +8,7 @@ import type { Opening } from './fields.ts'
 import { Note, type SectionProps, Tick } from './parts.tsx'
 import { previewOf } from './reading.ts'
 
-function zoneSentence({ rule, zone, isForeign }: Opening): string {
+function zoneSentence({ rule, zone }: Opening, isForeign: boolean): string {
   if (rule)
     return isForeign ? ' The time zone can’t be changed yet.' : ` Times are ${zone}, which can’t be changed yet.`
   return isForeign ? '' : ` Times are ${zone}.`
@@ -82,7 +82,7 @@ function Schedule({ opening, reading, set }: SectionProps) {
               <li key={sitting}>{sitting}</li>
             ))}
           </ul>
-          <Note>Repeats until you cancel it.{zoneSentence(opening)}</Note>
+          <Note>Repeats until you cancel it.{zoneSentence(opening, reading.isForeign)}</Note>
         </div>
       ) : (
         <Note>Pick at least one day to see when it lands.</Note>

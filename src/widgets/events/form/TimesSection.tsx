@@ -35,7 +35,7 @@ export function TimesSection(props: SectionProps) {
       )}
       {abilities.allDayEnabled && <StatusLine>{reading.marker && markerNote}</StatusLine>}
       {scope && <Note>{scope}</Note>}
-      {opening.isForeign && !fields.allDay && <Note>{zoneNote(opening)}</Note>}
+      {reading.isForeign && !fields.allDay && <Note>{zoneNote(opening)}</Note>}
     </div>
   )
 }

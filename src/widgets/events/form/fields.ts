@@ -2,8 +2,8 @@
 import { HOUR_MS } from '../../../../shared/days.ts'
 import type { CommunityEvent, EventRepeatRule, EventScope, EventVisibility } from '../../../../shared/frames/index.ts'
 import { addCalendarDays } from '../../../../shared/time/calendar-days.ts'
-import { toZonedDateTimeValue } from '../../../../shared/time/wall-clock.ts'
-import { deviceTimeZone, sameZone, zoneOrDevice } from '../../../../shared/time/zones.ts'
+import { calendarDayTs, toZonedDateTimeValue } from '../../../../shared/time/wall-clock.ts'
+import { calendarDayInZone, zoneOrDevice } from '../../../../shared/time/zones.ts'
 import { isEditableSeries } from '../../../domains/calendar/index.ts'
 
 /** With the times of the calendar's slot that was pressed. */
@@ -51,7 +51,6 @@ export interface Opening {
   /** Only in the edit of a whole series. */
   rule?: EventRepeatRule
   zone: string
-  isForeign: boolean
   startsAt: number
   endsAt: number
   fields: Fields
@@ -59,13 +58,21 @@ export interface Opening {
 
 export const dateOf = (dateTime: string): string => dateTime.slice(0, 10)
 
+/** When the rule puts the sitting. One that had begun when the rule was changed is still at its old time. */
+function scheduledTimes({ startsAt }: CommunityEvent, { startMinute, durationSec }: EventRepeatRule, zone: string) {
+  const start = calendarDayTs(calendarDayInZone(startsAt, zone), startMinute, zone)
+  return { startsAt: start, endsAt: start + durationSec * 1000 }
+}
+
 export function openForm(mode: FormMode, schedulingZone: string | null | undefined, now: number): Opening {
   const event = mode.kind === 'edit' ? mode.event : undefined
   const rule =
     mode.kind === 'edit' && mode.scope === 'series' && isEditableSeries(mode.event) ? event?.repeat : undefined
   const zone = zoneOrDevice(event ? rule?.zone : schedulingZone)
   const hour = new Date(now).setMinutes(0, 0, 0)
-  const { startsAt = hour + HOUR_MS, endsAt = hour + 2 * HOUR_MS } = mode.kind === 'edit' ? mode.event : mode
+  const slot = mode.kind === 'edit' ? mode.event : mode
+  const times = event && rule ? scheduledTimes(event, rule, zone) : slot
+  const { startsAt = hour + HOUR_MS, endsAt = hour + 2 * HOUR_MS } = times
   const [start, end] = [toZonedDateTimeValue(startsAt, zone), toZonedDateTimeValue(endsAt, zone)]
   const fields: Fields = {
     start,
@@ -82,7 +89,7 @@ export function openForm(mode: FormMode, schedulingZone: string | null | undefin
     repeats: rule !== undefined,
     days: rule?.daysOfWeek,
   }
-  return { event, rule, zone, isForeign: !sameZone(zone, deviceTimeZone()), startsAt, endsAt, fields }
+  return { event, rule, zone, startsAt, endsAt, fields }
 }
 
 const sameTimes = (a: Times, b?: Times) => a.start === b?.start && a.end === b.end

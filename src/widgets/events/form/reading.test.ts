@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { CommunityEvent, EventRepeatRule } from '../../../../shared/frames/index.ts'
+import { deviceTimeZone } from '../../../../shared/time/zones.ts'
 import { allDayInstants } from '../../../domains/calendar/index.ts'
 import { eventOf } from '../../../domains/calendar/test-events.ts'
 import { type Fields, openForm, tickAllDay, untickAllDay } from './fields.ts'
@@ -28,6 +29,12 @@ test('a series saved from the night of a clock change keeps its rule, until a ti
   expect(previewOf(readForm(opening.fields, opening, ALL), opening)[1]).toMatch(/12.*02:30 – 06:30$/)
 })
 
+test('a series edited from a sitting that began before its rule was changed opens at the new times', () => {
+  const repeat = { ...NIGHTLY, startMinute: 600 }
+  const { fields } = edit({ startsAt: Date.UTC(2026, 2, 1, 8), seriesId: 's', repeat }, 'series')
+  expect([fields.start, fields.end]).toEqual(['2026-03-01T10:00', '2026-03-01T14:00'])
+})
+
 test('an untouched time in the repeated hour keeps its instant', () => {
   const slot = { startsAt: Date.UTC(2026, 9, 25, 1, 30), endsAt: Date.UTC(2026, 9, 25, 3) }
   const opening = openForm({ kind: 'create', ...slot }, zone, 0)
@@ -39,7 +46,7 @@ test('an untouched time in the repeated hour keeps its instant', () => {
 })
 
 test("an unknown scheduling zone is the device's", () => {
-  expect(openForm({ kind: 'create' }, 'Mars/Olympus', 0).isForeign).toBe(false)
+  expect(openForm({ kind: 'create' }, 'Mars/Olympus', 0).zone).toBe(deviceTimeZone())
 })
 
 test.each<[Partial<Fields>, string | undefined, boolean?]>([

@@ -10,9 +10,21 @@ import {
   zonedOccurrenceRangeLabel,
 } from '../../../../shared/time/occurrences.ts'
 import { parseZonedDateTimeValue } from '../../../../shared/time/wall-clock.ts'
-import { dayKeyInZone, zonedDateParts } from '../../../../shared/time/zones.ts'
+import { dayKeyInZone, deviceTimeZone, sameZone, zonedDateParts } from '../../../../shared/time/zones.ts'
 import { allDayInstants } from '../../../domains/calendar/index.ts'
 import type { EventAbilities, Fields, Opening } from './fields.ts'
+
+/** Which of the form's fields an update's are read from. `ringing` isn't here: it is always sent. */
+const SOURCES: { sent: (keyof EventDraft)[]; from: (keyof Fields)[] }[] = [
+  { sent: ['title'], from: ['title'] },
+  { sent: ['description'], from: ['description'] },
+  { sent: ['channelId'], from: ['channelId'] },
+  { sent: ['visibility'], from: ['visibility'] },
+  {
+    sent: ['startsAt', 'endsAt', 'allDay', 'startDay', 'endDay', 'repeat'],
+    from: ['start', 'end', 'allDay', 'firstDay', 'lastDay', 'days'],
+  },
+]
 
 const PREVIEW_COUNT = 3
 const PREVIEW_WINDOW_MS = 120 * DAY_MS
@@ -23,6 +35,8 @@ interface Span {
 }
 
 export type Reading = ReturnType<typeof readForm>
+
+export type EventChange = Partial<EventDraft>
 
 /** A field that still shows what it opened with keeps its instant: a clock's minute doesn't always lead back to it. */
 function instantsOf({ start, end }: Fields, { fields: opened, zone, startsAt, endsAt }: Opening): Partial<Span> {
@@ -85,6 +99,8 @@ export function readForm(fields: Fields, opening: Opening, { allDayEnabled, repe
   return {
     span,
     days,
+    /** The device may have travelled since the form opened. */
+    isForeign: !sameZone(opening.zone, deviceTimeZone()),
     offersVisibility,
     inviteOnly: offersVisibility && fields.visibility === 'invitees',
     marker: fields.allDay || (span !== undefined && span.endsAt - span.startsAt > MAX_EVENT_DURATION_SEC * 1000),
@@ -122,8 +138,20 @@ export function draftOf(fields: Fields, opening: Opening, abilities: EventAbilit
   }
 }
 
+/**
+ * The draft without what wasn't touched. A colleague may have moved the event or hidden it from others while the form
+ * was open, or while the update waits for the connection, and the update must not undo that.
+ */
+export function changeOf(draft: EventDraft, fields: Fields, { fields: opened }: Opening): EventChange {
+  const change: EventChange = { ...draft }
+  for (const { sent, from } of SOURCES) {
+    if (from.every((name) => fields[name] === opened[name])) for (const name of sent) delete change[name]
+  }
+  return change
+}
+
 /** The first sittings, in words. */
-export function previewOf({ rule, span }: Reading, { zone, isForeign }: Opening): string[] {
+export function previewOf({ rule, span, isForeign }: Reading, { zone }: Opening): string[] {
   if (!rule || !span) return []
   const { daysOfWeek: daysMask, startMinute, intervalWeeks = 1, durationSec } = rule
   const weekly = { daysMask, startMinute, intervalWeeks, zone, firstDayKey: dayKeyInZone(span.startsAt, zone) }
