@@ -1,8 +1,9 @@
 import { app, BrowserWindow, screen, type WebContents } from 'electron'
+import { CH } from '../bridge/channels.ts'
 import type { LogLevel } from '../bridge/records.ts'
 import { attachContextMenu } from './handlers/context-menu.ts'
 import { log } from './log.ts'
-import { setWindow } from './main-window.ts'
+import { sendToRenderer, setWindow } from './main-window.ts'
 import { drawBadge } from './notifications/badge.ts'
 import { onRendererLoaded, pushFocus } from './notifications/index.ts'
 import { closePopout } from './popout.ts'
@@ -49,6 +50,15 @@ function pushFocusChanges(window: BrowserWindow) {
   window.on('restore', pushFocus)
 }
 
+/** To a page without background throttling, its own window always seems visible. */
+function pushVisibility(window: BrowserWindow) {
+  const push = () => sendToRenderer(CH.win.hidden, !window.isVisible() || window.isMinimized())
+  window.on('show', push)
+  window.on('hide', push)
+  window.on('minimize', push)
+  window.on('restore', push)
+}
+
 export function createWindow(): void {
   const window = new BrowserWindow({
     ...WINDOW_SIZE,
@@ -77,6 +87,7 @@ export function createWindow(): void {
   window.webContents.on('did-finish-load', onRendererLoaded)
   followPageColour(window)
   pushFocusChanges(window)
+  pushVisibility(window)
   hideToTrayOnClose(window)
   window.on('show', drawBadge)
   window.on('closed', () => {

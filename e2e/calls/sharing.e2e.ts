@@ -90,6 +90,15 @@ test('two people share with cameras on: each picture is on its own tile, in the 
     for (const name of ['Ada', 'Bea']) await expectPicture(callTile(page, name), 'green')
   }
 
+  const plays = () =>
+    callTile(b.page, 'Ada')
+      .locator('video')
+      .evaluate((video: HTMLVideoElement) => !!video.srcObject)
+  await b.desk.minimizeWindow()
+  await expect.poll(plays).toBe(false)
+  await b.desk.focusWindow()
+  await expect.poll(plays).toBe(true)
+
   const popOut = { name: /^Pop out/ }
   const windows = async () => (await b.desk.record()).windows.length
   await callTile(b.page, 'Ada').getByRole('button', popOut).click()
@@ -195,6 +204,9 @@ test('a friend drives the shared window, also in full screen, until its owner ta
   const injectedKeys = async () => (await injected()).filter((event) => event.startsWith('key'))
   await expect.poll(injectedKeys).toEqual(['key 18 down', 'key 115 down', 'key 115 up', 'key 18 up'])
 
+  await friendsEntry(a.page).click()
+  await expect(a.page.getByText('is controlling your screen')).toBeVisible()
+  await button(a.page, /^Return to call \(showing/).click()
   await switchSharedWindow(a.page, player)
   await expect(a.page.getByText('is controlling your screen')).toBeHidden()
   await expect(tile.getByRole('application')).toBeHidden()

@@ -12,6 +12,7 @@ import {
   conversationRow,
   expect,
   expectMediaFrom,
+  friendsEntry,
   newFriendOf,
   openCommunity,
   PROGRAMS,
@@ -99,6 +100,9 @@ test('sharing: the picker, two screens and remote control', async () => {
   await expect(callScreen(page).getByRole('button', { name: /^Request/ })).toBeHidden()
   await pressInCall(page, 'Expand control toolbar')
   await photograph(page, 'call-controlling')
+  await friendsEntry(them.page).click()
+  await photographWindow(them.page, 'call-controlled')
+  await button(them.page, /^Return to call \(showing/).click()
 
   await pressInCall(them.page, 'More options')
   await choose(them.page, 'Change source')

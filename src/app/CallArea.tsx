@@ -20,7 +20,8 @@ export function CallArea({ root }: { root: Root }) {
   const minimized = !root.nav.showingCall
   return (
     <div className={classNames(styles.area, minimized && 'minimized')} inert={minimized}>
-      {engine && <Notices root={root} engine={engine} />}
+      {engine && !minimized && <ControlNotice root={root} engine={engine} />}
+      {engine && <MediaNotice engine={engine} />}
       <SignalingBanner status={connStatus} serverUrl={root.server.serverApi.value} />
       {engine && <Stage root={root} engine={engine} />}
     </div>
@@ -32,27 +33,30 @@ interface EngineProps {
   engine: CallEngine
 }
 
-function Notices({ root, engine }: EngineProps) {
-  const { control, media } = engine
+export function ControlNotice({ root, engine }: EngineProps) {
+  const { control } = engine
   const names = useControlLabels(engine, root.people)
   const paused = useSelected(control.state, (roles) => roles.controlPausedByHost)
-  const mediaNotice = useSelected(media.state, ({ notice }) => notice)
   return (
-    <>
-      <ControlBanner
-        controlledByName={names.controlledBy}
-        controllingName={names.controlling}
-        paused={paused}
-        onStop={control.stopBeingControlled}
-        onRelease={control.stopControlling}
-      />
-      {mediaNotice && (
-        <div className="banner warn" role="alert">
-          <MicOff className="icon" aria-hidden />
-          <span className="text">{mediaNotice}</span>
-        </div>
-      )}
-    </>
+    <ControlBanner
+      controlledByName={names.controlledBy}
+      // Nothing goes to the other computer, and Escape means something else, while the call is minimised.
+      controllingName={root.nav.showingCall ? names.controlling : null}
+      paused={paused}
+      onStop={control.stopBeingControlled}
+      onRelease={control.stopControlling}
+    />
+  )
+}
+
+function MediaNotice({ engine }: Pick<EngineProps, 'engine'>) {
+  const notice = useSelected(engine.media.state, (media) => media.notice)
+  if (!notice) return null
+  return (
+    <div className="banner warn" role="alert">
+      <MicOff className="icon" aria-hidden />
+      <span className="text">{notice}</span>
+    </div>
   )
 }
 

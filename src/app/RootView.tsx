@@ -4,8 +4,10 @@ import { DiagnosticsContext } from '../domains/diagnostics/index.ts'
 import { MediaProvider } from '../domains/media/index.ts'
 import { lazyScreen } from '../ground/state/lazy-screen.tsx'
 import { useSelected } from '../ground/state/source.ts'
+import { useStore } from '../ground/state/store.ts'
 import { ErrorBoundary } from '../ground/ui/panes/index.ts'
 import { AuthScreen, ConnectingCard } from '../screens/sign-in/index.ts'
+import { ControlNotice } from './CallArea.tsx'
 import { GatewayProvider } from './contexts.tsx'
 import { Home } from './Home.tsx'
 import { ProfileViewerHost } from './ProfileViewerHost.tsx'
@@ -47,12 +49,16 @@ export function RootView({ root }: { root: Root }) {
   )
 }
 
-function Banners({ root: { liveSelf, updateRequired, update, session, diagnostics } }: { root: Root }) {
+function Banners({ root }: { root: Root }) {
+  const { liveSelf, updateRequired, update, session, diagnostics, nav } = root
   const [crashBannerDismissed, setCrashBannerDismissed] = useState(false)
+  const callEngine = useStore(session.engine)
   // The screen that demands an update says all of this itself.
   const optional = updateRequired === null
   return (
     <>
+      {/* Whoever lets someone else drive sees it, and can stop it, also while the call is minimised. */}
+      {callEngine && !nav.showingCall && <ControlNotice root={root} engine={callEngine} />}
       <ConnectionBanner signedIn={liveSelf !== null} />
       <UpdateBanners
         downloaded={optional && update.downloaded}

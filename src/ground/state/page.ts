@@ -27,4 +27,8 @@ export function usePageFocused(): boolean {
 export const useNetworkOnline = (): boolean => useSyncExternalStore(onNetworkChange, () => navigator.onLine)
 
 /** True while nobody can see the page, as in a minimised window. */
-export const usePageHidden = (): boolean => useSyncExternalStore(onVisibilityChange, () => document.hidden)
+export function usePageHidden(): boolean {
+  const [windowHidden, setWindowHidden] = useState(false)
+  useEffect(() => window.palvorin?.onWindowHidden(setWindowHidden), [])
+  return useSyncExternalStore(onVisibilityChange, () => document.hidden) || windowHidden
+}

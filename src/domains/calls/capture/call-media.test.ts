@@ -71,6 +71,7 @@ test('hanging up ends every capture, also those that are still opening', async (
   for (const release of late) await release()
   expect(played.opened).toHaveLength(5)
   expect(played.live()).toEqual([])
+  expect(played.opened.filter(({ onended }) => onended)).toEqual([])
   expect(media.state.get()).toMatchObject({ stream: null, settled: false, camOn: false })
   expect([warnings, clock.pendingTimers()]).toEqual([[], 0])
 })
@@ -164,6 +165,19 @@ test.each([
   await release()
   expect(played.live()).toEqual(live)
   expect([media.state.get().camOn, sent.camera !== null]).toEqual([live.length === 2, live.length === 2])
+})
+
+test('a camera that was turned on while the microphone opened comes on after it, and not in the next call', async () => {
+  const { played, media, pass } = setUp()
+  for (const hangsUp of [true, false]) {
+    const release = played.hold('usb')
+    media.open()
+    media.toggleCam()
+    if (hangsUp) media.close()
+    await release()
+    await pass()
+    expect(media.state.get().camOn).toBe(!hangsUp)
+  }
 })
 
 test('a failed camera switch keeps the camera; unplugging turns it off', async () => {

@@ -1,5 +1,5 @@
 import { cameraSwitchFailureMessage, deviceFailureMessage, fellBackMessage } from '../devices/failures.ts'
-import { cameraConstraints, openCallCamera, stopTracks } from '../devices/open.ts'
+import { cameraConstraints, openCallCamera, stopTrack, stopTracks } from '../devices/open.ts'
 import type { LocalCall } from './local-call.ts'
 import { createCameraWatchdog } from './watchdog.ts'
 
@@ -151,12 +151,14 @@ export class Camera {
     const { stream, mesh } = this.#call
     const old = this.#track
     this.#track = track
-    if (old) stream.removeTrack(old)
-    // At once, not after the mesh has answered: the camera's light must not wait for a slow peer.
-    old?.stop()
+    if (old) {
+      stream.removeTrack(old)
+      // At once, not after the mesh has answered: the camera's light must not wait for a slow peer.
+      stopTrack(old)
+    }
     if (track) {
       stream.addTrack(track)
-      track.addEventListener('ended', () => this.#onEnded(track), { once: true })
+      track.onended = () => this.#onEnded(track)
       this.#watchdog.watchCameraStall(track, restartedAt)
     }
     const sent = mesh()?.setOutboundVideo(track)

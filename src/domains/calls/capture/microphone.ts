@@ -1,5 +1,5 @@
 import { deviceSwitchFailureMessage, fellBackMessage, micSwitchFailedNoPreviousMessage } from '../devices/failures.ts'
-import { micConstraints, openCallMic, stopTracks } from '../devices/open.ts'
+import { micConstraints, openCallMic, stopTrack, stopTracks } from '../devices/open.ts'
 import type { NsMode } from '../noise/modes.ts'
 import type { LocalCall } from './local-call.ts'
 
@@ -116,7 +116,7 @@ export class Microphone {
     this.#beforeSwitch = null
     for (const track of this.#call.stream.getAudioTracks()) {
       this.#call.stream.removeTrack(track)
-      track.stop()
+      stopTrack(track)
     }
   }
 
@@ -138,7 +138,7 @@ export class Microphone {
   }
 
   #watchEnd(track: MediaStreamTrack) {
-    const onEnded = () => {
+    track.onended = () => {
       if (track !== this.#track || this.#call.signal.aborted) return
       const now = this.#call.clock.monotonic()
       this.#recentEnds = [...this.#recentEnds.filter((at) => now - at < MIC_FLAP_WINDOW_MS), now]
@@ -147,6 +147,5 @@ export class Microphone {
       if (flapping) this.#drop(TEXTS.flapping)
       else void this.reopen('ended')
     }
-    track.addEventListener('ended', onEnded, { once: true })
   }
 }

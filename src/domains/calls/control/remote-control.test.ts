@@ -81,6 +81,16 @@ test('a request is denied without a controllable share, and never replaces the o
   expect(state().controlledBy).toEqual({ peerId: 'ada', name: 'ADA' })
 })
 
+test('a request ends with the share that it was made for', () => {
+  const { control, become, said, state } = setUp()
+  become.asked()
+  control.setScreenSharing(false)
+  control.setScreenSharing(true)
+  control.grant()
+  expect(said).toEqual(['deny ada'])
+  expect(state()).toMatchObject(IDLE)
+})
+
 test.each([
   { granted: false, last: 'deny eve', roles: { controllingPeer: 'ada', controlledBy: null } },
   { granted: true, last: 'revoke ada', roles: { controllingPeer: null, controlledBy: { peerId: 'eve' } } },

@@ -77,7 +77,9 @@ export function createRemoteControl({ mesh, toast, nameFor, clock = systemClock 
     /** Whether the person shares something that the main process has registered as controllable. */
     setScreenSharing(isScreenSharing: boolean) {
       change({ isScreenSharing })
-      if (!isScreenSharing) presenter.stopBeingControlled()
+      if (isScreenSharing) return
+      presenter.stopBeingControlled()
+      presenter.deny()
     },
     pruneToPeers: (live: Pick<ReadonlySet<string>, 'has'>) => forgetPeers((peerId) => !live.has(peerId)),
     reset() {

@@ -17,8 +17,14 @@ export const cameraConstraints = (id: string): MediaStreamConstraints => ({
   video: { ...exactly(id), width: { ideal: 1280 }, height: { ideal: 720 } },
 })
 
+/** Chromium holds a stopped capture until the page goes, and with it whatever still listens for its end. */
+export function stopTrack(track: MediaStreamTrack): void {
+  track.onended = null
+  track.stop()
+}
+
 export function stopTracks(stream: MediaStream | null): void {
-  for (const track of stream?.getTracks() ?? []) track.stop()
+  for (const track of stream?.getTracks() ?? []) stopTrack(track)
 }
 
 /** Never rejects. A stream that arrives after the caller lost interest is still returned, for the caller to stop. */

@@ -9,6 +9,7 @@ class PlayedTrack extends EventTarget {
   muted = false
   contentHint = ''
   stats = { totalFrames: 0 }
+  onended: (() => void) | null = null
   readonly kind: string
   readonly deviceId: string
   readonly #noiseSuppression: boolean | undefined
@@ -28,7 +29,7 @@ class PlayedTrack extends EventTarget {
 
   unplug() {
     this.stop()
-    this.dispatchEvent(new Event('ended'))
+    this.onended?.()
   }
 }
 

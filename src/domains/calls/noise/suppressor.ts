@@ -46,14 +46,23 @@ async function startEngine(context: AudioContext, engines: Record<string, Engine
 }
 
 /** The cleaned mono track of `input`. Stopping it leaves `input` running. */
-export const createNoiseSuppressor = (input: MediaStreamTrack, engines = ENGINES): Promise<OutgoingSound> =>
-  createOutgoingSound(1, async (context, destination) => {
+export async function createNoiseSuppressor(input: MediaStreamTrack, engines = ENGINES): Promise<OutgoingSound> {
+  const lifetime = new AbortController()
+  const sound = await createOutgoingSound(1, async (context, destination) => {
     const node = await startEngine(context, engines)
     const source = sourceOf(context, input)
     source.connect(node).connect(destination)
     // A processor that has thrown is silent from then on.
-    node.addEventListener('processorerror', () => {
+    function passThrough() {
       console.warn('[media] the noise suppressor failed; passing the microphone through')
       source.connect(destination)
-    })
+    }
+    // Chromium holds a worklet's node even after its context has closed.
+    node.addEventListener('processorerror', passThrough, { signal: lifetime.signal })
   })
+  function stop() {
+    lifetime.abort()
+    sound.stop()
+  }
+  return { track: sound.track, stop }
+}

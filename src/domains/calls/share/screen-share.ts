@@ -28,8 +28,8 @@ const NOT_SHARING: Omit<ShareState, 'showPicker'> = {
 
 const MOTION_FPS = 60
 
-/** Says whether the call that asked for a step has ended. */
-type CallEnded = () => boolean
+/** Says whether the person has stopped sharing, or left the call, since the step was asked for. */
+type Overtaken = () => boolean
 
 function captureDesktop({ sourceId, maxWidth, maxHeight, maxFrameRate }: ShareSettings) {
   const video: MediaTrackConstraints & { mandatory: object } = {
@@ -64,14 +64,14 @@ export function createScreenShare({ mesh, warn }: CaptureHost, buildSound = load
   /** A capture that the mesh has not taken yet. */
   let opening: MediaStream | null = null
   let chain = Promise.resolve()
-  let callNumber = 0
+  let epoch = 0
 
-  /** A step belongs to the call that queued it, and is dropped with that call. */
-  function queue(step: (ended: CallEnded) => Promise<void>): Promise<void> {
-    const mine = callNumber
-    const ended = () => mine !== callNumber
+  /** Stopping the share and leaving the call drop every earlier step. */
+  function queue(step: (overtaken: Overtaken) => Promise<void>): Promise<void> {
+    const mine = epoch
+    const overtaken = () => mine !== epoch
     chain = chain
-      .then(() => (ended() ? undefined : step(ended)))
+      .then(() => (overtaken() ? undefined : step(overtaken)))
       .catch((error: unknown) => console.error('screen share failed', error))
     return chain
   }
@@ -97,17 +97,19 @@ export function createScreenShare({ mesh, warn }: CaptureHost, buildSound = load
   }
 
   /** Returns the new capture once the mesh has it. Otherwise nothing of it is left, and a live share goes on. */
-  async function sendVideo(settings: ShareSettings, ended: CallEnded): Promise<MediaStream | null> {
+  async function sendVideo(settings: ShareSettings, overtaken: Overtaken): Promise<MediaStream | null> {
     const stream = await captureDesktop(settings)
     opening = stream
     try {
       const [track] = stream.getVideoTracks()
       if (!track) throw new Error('the capture has no video')
-      if (ended()) return null
+      if (overtaken()) return null
       track.contentHint = settings.maxFrameRate >= MOTION_FPS ? 'motion' : 'detail'
-      track.addEventListener('ended', () => void queue(async () => (isLive(stream) ? stopStep() : undefined)))
+      track.onended = () => void queue(async () => (isLive(stream) ? stopStep() : undefined))
+      // Whoever controls the former source must not click into it by the picture of this one.
+      if (store.get().shareSettings?.sourceId !== settings.sourceId) change({ shareControllable: false })
       await mesh()?.setScreenVideo(track, dimsOf(settings))
-      if (ended()) return null
+      if (overtaken()) return null
       opening = null
       return stream
     } finally {
@@ -116,23 +118,20 @@ export function createScreenShare({ mesh, warn }: CaptureHost, buildSound = load
     }
   }
 
-  function publish(screenStream: MediaStream, shareSettings: ShareSettings) {
+  function publish(screenStream: MediaStream, shareSettings: ShareSettings, overtaken: Overtaken) {
     const { sourceId } = shareSettings
     const before = store.get()
-    // The main process ends a grant when the source changes; the page's side of it must end too.
-    const shareControllable = before.shareControllable && before.shareSettings?.sourceId === sourceId
-    const shareKind = isScreenId(sourceId) ? 'screen' : 'window'
-    change({ sharing: true, shareKind, screenStream, shareSettings, shareControllable })
+    change({ sharing: true, shareKind: isScreenId(sourceId) ? 'screen' : 'window', screenStream, shareSettings })
     void registerShare(sourceId).then((controllable) => {
-      if (isLive(screenStream)) change({ shareControllable: controllable })
+      if (isLive(screenStream) && !overtaken()) change({ shareControllable: controllable })
     })
     stopTracks(before.screenStream)
   }
 
-  async function sendSound({ audio }: ShareOptions, ended: CallEnded) {
+  async function sendSound({ audio }: ShareOptions, overtaken: Overtaken) {
     await stopSound()
-    const built = audio.length > 0 ? await buildSound(audio, ended) : null
-    if (ended()) return built?.stop()
+    const built = audio.length > 0 ? await buildSound(audio, overtaken) : null
+    if (overtaken()) return built?.stop()
     sound = built
     change({ sharedAudioTrack: built?.track ?? null })
     const warning = built && sharedAudioWarning(built.failed)
@@ -140,27 +139,27 @@ export function createScreenShare({ mesh, warn }: CaptureHost, buildSound = load
     await mesh()?.setScreenAudio(built?.track ?? null)
   }
 
-  async function goOnWithoutSound({ audio }: ShareOptions, ended: CallEnded) {
+  async function goOnWithoutSound({ audio }: ShareOptions, overtaken: Overtaken) {
     const toldAlready = sound !== null && sound.track === null
-    if (!ended() && audio.length > 0 && !toldAlready) warn("Couldn't share audio — sharing without it.")
+    if (!overtaken() && audio.length > 0 && !toldAlready) warn("Couldn't share audio — sharing without it.")
     await stopSound()
     await mesh()?.setScreenAudio(null)
   }
 
-  async function startStep(settings: ShareSettings, ended: CallEnded) {
+  async function startStep(settings: ShareSettings, overtaken: Overtaken) {
     try {
-      const stream = await sendVideo(settings, ended)
+      const stream = await sendVideo(settings, overtaken)
       if (!stream) return
-      publish(stream, settings)
+      publish(stream, settings, overtaken)
     } finally {
       // The main process counts a capture as live from the moment it allows one, even if none comes of it.
       if (!store.get().sharing) await stopStep()
     }
     try {
-      await sendSound(settings, ended)
+      await sendSound(settings, overtaken)
     } catch (error) {
       console.error('screen share failed', error)
-      await goOnWithoutSound(settings, ended)
+      await goOnWithoutSound(settings, overtaken)
     }
   }
 
@@ -178,6 +177,7 @@ export function createScreenShare({ mesh, warn }: CaptureHost, buildSound = load
     stopTracks(opening)
     sharedAudioTrack?.stop()
     change({ shareControllable: false })
+    epoch++
     return queue(stopStep)
   }
 
@@ -192,14 +192,14 @@ export function createScreenShare({ mesh, warn }: CaptureHost, buildSound = load
     stopShare,
     confirmShare(sourceId: string, options: ShareOptions): Promise<void> {
       closePicker()
-      return queue((ended) => startStep({ ...options, sourceId }, ended))
+      return queue((overtaken) => startStep({ ...options, sourceId }, overtaken))
     },
     toggleShare: () => void (store.get().sharing ? stopShare() : openPicker()),
     /** Puts a live share on a new mesh. */
     meshChanged: () => void queue(resendStep),
     /** The call is over: ends everything at once, and leaves the closed mesh alone. */
     reset() {
-      callNumber++
+      epoch++
       stopTracks(opening)
       void endCaptures()
       closePicker()

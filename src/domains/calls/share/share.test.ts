@@ -29,7 +29,7 @@ function setUp() {
   const warn = vi.fn()
   const share = createScreenShare({ mesh: () => senders, warn }, buildSound)
   const start = (sourceId: string) => share.confirmShare(sourceId, OPTIONS)
-  return { played, sent, registered, buildSound, warn, share, start }
+  return { played, sent, senders, registered, buildSound, warn, share, start }
 }
 
 test('a share sends picture and sound, and closing its window ends both', async () => {
@@ -41,6 +41,7 @@ test('a share sends picture and sound, and closing its window ends both', async 
   played.opened[0]?.unplug()
   await settle()
   expect([played.live(), sent.screen, sent.screenAudio]).toEqual([[], null, null])
+  expect(played.opened.filter(({ onended }) => onended)).toEqual([])
   expect(registered).toEqual(['window:1:0', null])
 })
 
@@ -59,16 +60,19 @@ test.each(['screen:1', 'sound'])('hanging up while "%s" opens ends it, and drops
   expect(registered.slice(slow === 'sound' ? -1 : before)).toEqual([null])
 })
 
-test('stopping ends the picture and control while the sound is still opening', async () => {
-  const { start, share, played } = setUp()
+test('stopping ends the picture and control while the sound is still opening, which is then never sent', async () => {
+  const { start, share, played, senders } = setUp()
+  const sendSound = vi.spyOn(senders, 'setScreenAudio')
   const release = played.hold('sound')
   void start('screen:1')
   await settle()
   expect([played.live(), share.state.get().shareControllable]).toEqual([['screen:1'], true])
+  void start('screen:2')
   share.toggleShare()
   expect([played.live(), share.state.get().shareControllable]).toEqual([[], false])
   await release()
   expect([played.live(), share.state.get().sharing]).toEqual([[], false])
+  expect([played.asked, sendSound.mock.calls]).toEqual([['screen:1', 'sound'], [[null]]])
 })
 
 test('closing the old window during a switch leaves the new share alone', async () => {
@@ -86,15 +90,19 @@ test('closing the old window during a switch leaves the new share alone', async 
 test.each([
   ['window:2:0', true],
   ['window:1:0', false],
-])('changing the share of window 1 to %s interrupts control: %s', async (next, interrupted) => {
-  const { start, share } = setUp()
+])('changing the share of window 1 to %s ends control before the new picture is sent: %s', async (next, ends) => {
+  const { start, share, senders } = setUp()
   await start('window:1:0')
   await settle()
   const seen: boolean[] = []
   share.state.subscribe(() => seen.push(share.state.get().shareControllable))
+  const whenSent: boolean[] = []
+  vi.spyOn(senders, 'setScreenVideo').mockImplementation(async () => {
+    whenSent.push(share.state.get().shareControllable)
+  })
   await start(next)
   await settle()
-  expect([seen.includes(false), seen.at(-1)]).toEqual([interrupted, true])
+  expect([whenSent, seen.includes(false), seen.at(-1)]).toEqual([[!ends], ends, true])
 })
 
 test('a refused capture leaves no trace, and leaves a live share as it was', async () => {

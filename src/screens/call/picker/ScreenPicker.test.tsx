@@ -1,4 +1,4 @@
-import { render, screen } from '@testing-library/react'
+import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ShareSettings } from '../../../domains/calls/index.ts'
@@ -12,9 +12,9 @@ const LIVE: ShareSettings = { sourceId: 'window:7', audio: [], maxWidth: 2560, m
 
 afterEach(() => vi.unstubAllGlobals())
 
-function open(initial?: ShareSettings, getScreenSources = async () => SOURCES) {
+function open(initial?: ShareSettings, getScreenSources = async () => SOURCES, soundAvailable = Promise.resolve(true)) {
   const listAudioApps = async () => [{ pid: 9, name: 'player' }]
-  vi.stubGlobal('palvorin', { getScreenSources, listAudioApps, audioCaptureAvailable: async () => true })
+  vi.stubGlobal('palvorin', { getScreenSources, listAudioApps, audioCaptureAvailable: () => soundAvailable })
   const answers = { onConfirm: vi.fn(), onCancel: vi.fn() }
   render(<ScreenPicker initial={initial} {...answers} />)
   return answers
@@ -41,6 +41,18 @@ test('a window brings its sound, others can be added, and the summary says what 
     { kind: 'app', pid: 9, name: 'player' },
   ]
   expect(onConfirm).toHaveBeenCalledWith('window:7', { audio, maxWidth: 1920, maxHeight: 1080, maxFrameRate: 30 })
+})
+
+test('a screen picked before sound is known to work brings it all the same', async () => {
+  let learn = (_available: boolean) => {}
+  const soundAvailable = new Promise<boolean>((resolve) => {
+    learn = resolve
+  })
+  open(undefined, undefined, soundAvailable)
+  await press('Screen 1')
+  expect([summary(), screen.queryByText(/^Sound can’t be shared/)]).toEqual(['Share Screen 1, picture only.', null])
+  learn(true)
+  await waitFor(() => expect(summary()).toBe('Share Screen 1 with its sound.'))
 })
 
 test('a live share opens as it is and can be switched; Escape first empties the filter', async () => {

@@ -23,11 +23,13 @@ export function ScreenPicker({ initial, onConfirm, onCancel }: ScreenPickerProps
   const offers = useOffers()
   const liveId = initial?.sourceId
   const [selectedId, setSelectedId] = useState(liveId)
-  const [sounds, setSounds] = useState<Sounds>(initial?.audio ?? [])
+  /** Null until the person changes them: a source brings its own, also when that turns out later to be possible. */
+  const [ownSounds, setSounds] = useState<Sounds | null>(initial?.audio ?? null)
   const [quality, setQuality] = useState(() => startingQuality(initial))
   const summaryId = useId()
   const sources = offers.sources ?? []
   const selected = sources.find(({ id }) => id === selectedId)
+  const sounds = ownSounds ?? (selected && offers.soundAvailable ? defaultAudioFor(selected) : [])
   const keepsLive = liveId !== undefined && selectedId === liveId
   const switching = liveId !== undefined && !keepsLive
   const title = initial ? 'Change what you share' : 'Share your screen'
@@ -36,7 +38,7 @@ export function ScreenPicker({ initial, onConfirm, onCancel }: ScreenPickerProps
   function select(source: ScreenSource) {
     if (source.id === selectedId) return
     setSelectedId(source.id)
-    setSounds(offers.soundAvailable ? defaultAudioFor(source) : [])
+    setSounds(null)
   }
 
   function confirm() {

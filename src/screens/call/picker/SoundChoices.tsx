@@ -36,7 +36,7 @@ export const SoundChoices = (props: SoundChoicesProps) => (
 )
 
 function Choices({ offers, source, keepsLive, sounds, onChange }: SoundChoicesProps) {
-  if (!offers.soundAvailable) {
+  if (offers.soundAvailable === false) {
     return (
       <p className={styles.note}>
         <VolumeX className="icon s" aria-hidden />
@@ -44,7 +44,7 @@ function Choices({ offers, source, keepsLive, sounds, onChange }: SoundChoicesPr
       </p>
     )
   }
-  if (!source && !keepsLive) {
+  if (offers.soundAvailable === null || (!source && !keepsLive)) {
     return (
       <p className={styles.note}>
         Its sound comes with it: a window brings its own app’s sound, a screen brings everything except Palvorin.

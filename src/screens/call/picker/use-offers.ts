@@ -5,13 +5,14 @@ export interface Offers {
   /** Null while loading, and empty after a failure. */
   sources: readonly ScreenSource[] | null
   error: string | null
-  soundAvailable: boolean
+  /** Null until it is known. */
+  soundAvailable: boolean | null
   apps: readonly AudioApp[]
 }
 
 /** What this computer has to share, read once. */
 export function useOffers(): Offers {
-  const [offers, setOffers] = useState<Offers>({ sources: null, error: null, soundAvailable: false, apps: [] })
+  const [offers, setOffers] = useState<Offers>({ sources: null, error: null, soundAvailable: null, apps: [] })
   useEffect(() => {
     const bridge = window.palvorin
     const learn = (changes: Partial<Offers>) => setOffers((held) => ({ ...held, ...changes }))
@@ -25,13 +26,18 @@ export function useOffers(): Offers {
     }
 
     async function loadSounds() {
-      if (!(await bridge?.audioCaptureAvailable())) return
-      learn({ soundAvailable: true })
-      learn({ apps: (await bridge?.listAudioApps()) ?? [] })
+      try {
+        const soundAvailable = (await bridge?.audioCaptureAvailable()) ?? false
+        learn({ soundAvailable })
+        if (soundAvailable) learn({ apps: (await bridge?.listAudioApps()) ?? [] })
+      } catch (error) {
+        console.warn('[media] could not list the sounds to share', error)
+        setOffers((held) => ({ ...held, soundAvailable: held.soundAvailable ?? false }))
+      }
     }
 
     void loadSources()
-    loadSounds().catch((error) => console.warn('[media] could not list the sounds to share', error))
+    void loadSounds()
   }, [])
   return offers
 }

@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { deviceOptions, type NsMode, useMediaDevices, type VoiceSettings } from '../../../../domains/calls/index.ts'
+import { usePageHidden } from '../../../../ground/state/page.ts'
 import { useStore } from '../../../../ground/state/store.ts'
 import { SettingsRow, SettingsSection } from '../../../../ground/ui/rows/index.ts'
 import { DeviceSelect, NoiseSuppressionChoices } from '../../../../widgets/calls/index.ts'
@@ -36,8 +37,9 @@ export function VoiceDeviceSettings({ voice, suspended, afterDevices }: VoiceDev
   const { devices, nsMode, onMic, onCamera, onSpeaker, onNsMode } = useStore(voice)
   const [testingMic, setTestingMic] = useState(false)
   const [testingCamera, setTestingCamera] = useState(false)
-  if (suspended && testingMic) setTestingMic(false)
-  if (suspended && testingCamera) setTestingCamera(false)
+  const unseen = usePageHidden() || suspended
+  if (unseen && testingMic) setTestingMic(false)
+  if (unseen && testingCamera) setTestingCamera(false)
 
   function pickNsMode(mode: NsMode) {
     setTestingMic(false)

@@ -1,19 +1,22 @@
 import { act, fireEvent, render, screen } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
+import { CH } from '../../../../../bridge/channels.ts'
 import { createCallMedia } from '../../../../domains/calls/capture/index.ts'
 import { device, playDevices, settle } from '../../../../domains/calls/devices/test-devices.ts'
+import { playMain } from '../../../../test-bridge.ts'
 import { VoiceDeviceSettings } from './VoiceDeviceSettings.tsx'
 
 vi.mock('../../../../domains/calls/sound/level.ts', () => ({ watchMicLevel: () => () => {} }))
 
 async function open() {
-  const played = playDevices()
+  const [played, main] = [playDevices(), playMain()]
   vi.spyOn(HTMLMediaElement.prototype, 'srcObject', 'set').mockReturnValue()
   const { voice } = createCallMedia({ mesh: () => null, warn() {}, cue() {} })
   const pane = (suspended: boolean) => <VoiceDeviceSettings voice={voice} suspended={suspended} afterDevices={null} />
   const { rerender, unmount } = render(pane(false))
   await act(() => played.plug(device('audioinput', 'usb', 'Headset')))
-  return { played, unmount, suspend: (suspended: boolean) => rerender(pane(suspended)) }
+  const hideWindow = (hidden: boolean) => act(() => main.push(CH.win.hidden, hidden))
+  return { played, unmount, hideWindow, suspend: (suspended: boolean) => rerender(pane(suspended)) }
 }
 
 async function click(name: string, role = 'button') {
@@ -22,7 +25,7 @@ async function click(name: string, role = 'button') {
 }
 
 test('a device is open only during its test, which follows the picker', async () => {
-  const { played, suspend, unmount } = await open()
+  const { played, suspend, hideWindow, unmount } = await open()
   expect(played.asked).toEqual([])
   await click('Test microphone')
   fireEvent.change(screen.getByRole('combobox', { name: 'Microphone' }), { target: { value: 'usb' } })
@@ -36,6 +39,13 @@ test('a device is open only during its test, which follows the picker', async ()
   expect(played.live()).toEqual(['usb', 'default'])
   suspend(true)
   suspend(false)
+  await act(settle)
+  expect(played.live()).toEqual([])
+
+  await click('Test camera')
+  expect(played.live()).toEqual(['default'])
+  hideWindow(true)
+  hideWindow(false)
   await act(settle)
   expect(played.live()).toEqual([])
 
