@@ -37,6 +37,8 @@ test('the last of two offline edits wins on both sides, and words leave the chat
   const [adas, beas] = [ada.client, bea.client]
   await Promise.all([openSecretChat(adas.page, 'Bea'), openSecretChat(beas.page, 'Ada')])
   for (const words of ['At six', 'Forget this']) await writeSecret(beas.page, words)
+  // A message that arrives moves the row away from under the pointer.
+  await expect(messagesOnScreen(adas.page)).toHaveText(['At six', 'Forget this'])
   await reactTo(adas.page, 'At six', '👍')
   await deleteMessage(beas.page, 'Forget this')
   await expect(messageRow(beas.page, 'At six').getByRole('button', { name: /👍.*1|1.*👍/ })).toBeVisible()

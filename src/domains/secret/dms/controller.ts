@@ -3,7 +3,7 @@ import { createStore } from '../../../ground/state/store.ts'
 import { DmCore, type SecretDmDeps } from './core.ts'
 import { handleFrame } from './frames.ts'
 import { textCap } from './sending/seal.ts'
-import { EMPTY_DMS, type SecretDmState, type SecretExtra } from './state.ts'
+import { EMPTY_DMS, type SealRefusal, type SecretDmState, type SecretExtra } from './state.ts'
 
 /**
  * The secret threads: their rows with what this device concluded from them, and what it has not sent yet.
@@ -68,16 +68,25 @@ export class SecretDmController {
   textCap = (peerId: string) => textCap(this.#dms, peerId)
 
   /** Resolves with null once the message is queued. After a refusal the words are the caller's to keep. */
-  send = (peerId: string, text: string, extra?: SecretExtra) => this.#dms.sends.send(peerId, text, extra)
+  send = (peerId: string, text: string, extra?: SecretExtra) =>
+    this.#ofThisSignIn(this.#dms.sends.send(peerId, text, extra))
   retry = (clientNonce: string) => this.#dms.sends.retry(clientNonce)
   discard = (clientNonce: string) => this.#dms.queue.discard(clientNonce)
-  edit = (peerId: string, messageId: string, text: string) => this.#dms.edits.edit(peerId, messageId, text)
+  edit = (peerId: string, messageId: string, text: string) =>
+    this.#ofThisSignIn(this.#dms.edits.edit(peerId, messageId, text))
   takeRefusedEdits = (peerId: string) => this.#dms.edits.takeRefused(peerId)
 
-  setAllowForwardOut = (peerId: string, allow: boolean) => this.#dms.sends.sendChoice(peerId, allow)
+  setAllowForwardOut = (peerId: string, allow: boolean) => this.#ofThisSignIn(this.#dms.sends.sendChoice(peerId, allow))
 
   forwardOutAllowed = (peerId: string): boolean => {
     const { myAllowsOut, peerAllowsOut } = this.#dms.threads.of(peerId)
     return myAllowsOut && peerAllowsOut === true
+  }
+
+  /** A sign-out refuses nothing: the words end with it, and must not come back into a draft. */
+  async #ofThisSignIn(sealing: Promise<SealRefusal | null>): Promise<SealRefusal | null> {
+    const dms = this.#dms
+    const refusal = await sealing
+    return dms === this.#dms ? refusal : null
   }
 }

@@ -65,6 +65,8 @@ export interface SecretPendingSend {
   at: number
   state: 'waiting' | 'sending' | 'failed'
   reason?: string
+  /** It is being sealed anew, as another entry. */
+  isResealing?: boolean
   /** It was written to a socket at least once, so the server may have it. */
   sent?: boolean
   /** Absent while the seal runs, and when only the words came back from the store. */

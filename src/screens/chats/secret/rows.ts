@@ -69,10 +69,10 @@ const failureOf = (reason: string | undefined) => DM_SEND_FAILURES.find((known) 
 export const secretPendingRows = (queue: readonly SecretPendingSend[], peerId: string, blocked = false): PendingDm[] =>
   queue
     .filter((entry) => entry.peerId === peerId && entry.text.trim() !== '')
-    .map(({ clientNonce, text, at, state, reason }) => ({
+    .map(({ clientNonce, text, at, state, reason, isResealing }) => ({
       nonce: clientNonce,
       toUserId: peerId,
       body: text,
       queuedAt: at,
-      ...(state === 'failed' && { failed: blocked ? 'secret-blocked' : failureOf(reason) }),
+      ...(state === 'failed' && !isResealing && { failed: blocked ? 'secret-blocked' : failureOf(reason) }),
     }))

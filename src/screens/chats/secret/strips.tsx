@@ -1,11 +1,11 @@
 import Lock from 'lucide-react/icons/lock'
 import ShieldAlert from 'lucide-react/icons/shield-alert'
 import X from 'lucide-react/icons/x'
-import { Banner, Button, IconButton } from '../../../ground/ui/controls/index.ts'
+import { Banner, Button, classNames, IconButton } from '../../../ground/ui/controls/index.ts'
 import styles from './secret.module.css'
 import { TEXT } from './text.ts'
 
-export interface StripAction {
+interface StripAction {
   label: string
   busy?: boolean
   onClick(): void
@@ -22,9 +22,14 @@ const ActionButton = ({ label, busy, onClick }: StripAction) => (
   </Button>
 )
 
-/** Stands in the composer's place. */
-export const SecretComposerBlock = ({ text, action }: StripProps) => (
-  <Banner icon={Lock} tone={action && 'warn'} className={styles.block} actions={action && <ActionButton {...action} />}>
+/** Stands in the composer's place. `isBrief`: mostly for a few frames only. */
+export const SecretComposerBlock = ({ text, action, isBrief }: StripProps & { isBrief: boolean }) => (
+  <Banner
+    icon={Lock}
+    tone={action && 'warn'}
+    className={classNames(styles.block, isBrief && styles.late)}
+    actions={action && <ActionButton {...action} />}
+  >
     {text}
   </Banner>
 )

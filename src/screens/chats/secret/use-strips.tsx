@@ -52,7 +52,13 @@ export function useStrips({ friend, selfId }: SecretThreadProps, block: SendBloc
   function composerBlock() {
     if (!isBlocking(block) || block === 'peer-tampered') return null
     if (block === 'not-certified' && hasVault) return <SecretSetupSheet />
-    return <SecretComposerBlock text={TEXT.block(block, name)} action={block === 'peer-changed' ? action : undefined} />
+    return (
+      <SecretComposerBlock
+        text={TEXT.block(block, name)}
+        action={block === 'peer-changed' ? action : undefined}
+        isBrief={block === 'peer-loading'}
+      />
+    )
   }
 
   return { banner: banner(), composerBlock: composerBlock() }

@@ -1,7 +1,7 @@
 import type { ServerFrameOf } from '../../../../../shared/frames/index.ts'
 import { filterKept } from '../../../../ground/chat/identity.ts'
 import { headerOf } from '../rows.ts'
-import { frameHold } from '../standing.ts'
+import { frameHold, isBlocking } from '../standing.ts'
 import { extraOf, type RefusedEdit, type SealRefusal, type SecretHeldEdit } from '../state.ts'
 import { Subject } from '../subject.ts'
 import { Turns } from '../turns.ts'
@@ -125,7 +125,8 @@ export class Edits extends Subject {
   async #seal(messageId: string, uuid: string, { peerId, text, extra }: Omit<SecretHeldEdit, 'frame'>) {
     const { dms } = this
     const block = dms.sendBlock(peerId)
-    if (block || !dms.gen) return block ?? 'failed'
+    if (isBlocking(block)) return block
+    if (!dms.gen) return 'failed'
     const shown = dms.threads.row(peerId, messageId)?.secretRow
     const numbers = [shown?.state === 'ok' ? shown.editSeq : 0, numberOf(this.#held.get(messageId))]
     const editSeq = Math.max(this.#taken.get(messageId) ?? 0, ...numbers.map((number) => number ?? 0)) + 1

@@ -11,7 +11,7 @@ export const hasAged = ({ sent, at }: SecretPendingSend, now: number): boolean =
   !sent && now - at > SECRET_SENT_AT_SKEW_MS
 
 const isDue = (entry: SecretPendingSend): entry is SecretPendingSend & { frame: SendFrame } =>
-  entry.state === 'waiting' && entry.frame !== undefined
+  entry.state === 'waiting' && entry.frame !== undefined && !entry.isResealing
 
 /** The sends that the server has not echoed yet. */
 export class Queue extends Subject {
@@ -36,6 +36,11 @@ export class Queue extends Subject {
     else this.set([...this.#entries.filter(({ clientNonce }) => clientNonce !== replaced), entry])
   }
 
+  patch(clientNonce: string, fields: Partial<SecretPendingSend>): void {
+    const entry = this.find(clientNonce)
+    if (entry) this.put({ ...entry, ...fields })
+  }
+
   discard(clientNonce: string): void {
     this.set(filterKept(this.#entries, (entry) => entry.clientNonce !== clientNonce))
   }
@@ -47,7 +52,7 @@ export class Queue extends Subject {
   /** A forwarding choice has no row to retry it from, so it is taken back. */
   fail(clientNonce: string, reason: string): void {
     const entry = this.find(clientNonce)
-    if (entry?.text) this.put({ ...entry, state: 'failed', reason })
+    if (entry?.text) this.patch(clientNonce, { state: 'failed', reason })
     else if (entry) {
       this.discard(clientNonce)
       this.dms.forwarding.takeBack(entry.peerId, clientNonce)
@@ -57,8 +62,10 @@ export class Queue extends Subject {
   onRejected({ clientNonce, reason }: ServerFrameOf<'dm-rejected'>): void {
     const entry = this.find(clientNonce)
     if (!entry) return
-    this.fail(entry.clientNonce, reason)
-    if (reason === 'secret-held') this.dms.chains.noteOutdated(entry.peerId)
+    if (reason === 'secret-held') {
+      this.dms.chains.noteOutdated(entry.peerId)
+      void this.dms.sends.holdBack(entry, reason)
+    } else this.fail(entry.clientNonce, reason)
   }
 
   /** On a new connection, what was under way is not known to have arrived. */
@@ -77,7 +84,7 @@ export class Queue extends Subject {
     for (const entry of this.#entries.filter(isDue)) {
       const hold = hasAged(entry, dms.clock.now()) ? 'secret-stale' : frameHold(dms, entry.peerId, entry.frame)
       if (hold === null) handed.set(entry.clientNonce, dms.send(entry.frame) || entry.sent === true)
-      else if (hold !== 'wait') this.fail(entry.clientNonce, hold)
+      else if (hold !== 'wait') void dms.sends.holdBack(entry, hold)
     }
     this.set(
       mapKept(this.#entries, (entry) => {

@@ -24,7 +24,6 @@ interface SealOptions {
 /** From words to a sealed entry of the queue. The seals for one peer take turns, so no message passes another. */
 export class Sends extends Subject {
   readonly #turns = new Turns()
-  readonly #resealing = new Set<string>()
   /** The frames that were sealed while this account allowed forwarding out. */
   readonly #allowing = new WeakSet<SendFrame>()
 
@@ -49,18 +48,31 @@ export class Sends extends Subject {
   retry(clientNonce: string): void {
     const { queue } = this.dms
     const entry = queue.find(clientNonce)
-    if (!entry || (!entry.frame && entry.state !== 'failed') || this.#resealing.has(clientNonce)) return
+    if (!entry || (!entry.frame && entry.state !== 'failed') || entry.isResealing) return
     const isOutdated = entry.reason === 'secret-held' || entry.reason === 'secret-stale'
     // As the newest message, it would switch forwarding back on.
     const undoesChoice =
       entry.frame && this.#allowing.has(entry.frame) && !this.dms.threads.of(entry.peerId).myAllowsOut
     if (isOutdated || undoesChoice || frameHold(this.dms, entry.peerId, entry.frame) === 'secret-held') {
-      this.#resealing.add(clientNonce)
-      void this.#reseal(entry).finally(() => this.#resealing.delete(clientNonce))
+      queue.patch(clientNonce, { isResealing: true })
+      void this.#reseal(entry).finally(() => queue.patch(clientNonce, { isResealing: undefined }))
       return
     }
     queue.put({ ...entry, state: 'waiting', reason: undefined })
     this.dms.resume()
+  }
+
+  /** Words wait for a Retry. A choice has no row to retry it from, and a "no" must not get lost: it is renewed, once. */
+  async holdBack(entry: SecretPendingSend, reason: string): Promise<void> {
+    const { queue, threads } = this.dms
+    const { clientNonce, peerId, text } = entry
+    const wasRenewed = entry.reason !== undefined
+    if (!text && !wasRenewed && !threads.of(peerId).myAllowsOut) {
+      queue.patch(clientNonce, { isResealing: true })
+      const renewed = { ...this.#entry(peerId, ''), reason }
+      if (!(await this.#sealInTurn(renewed, { allow: false, replaces: clientNonce }))) return
+    }
+    queue.fail(clientNonce, reason)
   }
 
   #entry(peerId: string, text: string, extra?: SecretExtra): SecretPendingSend {
@@ -98,7 +110,15 @@ export class Sends extends Subject {
   #sealInTurn(entry: SecretPendingSend, options: SealOptions): Outcome {
     const { dms } = this
     if (!dms.gen) return Promise.resolve('not-enabled')
-    return this.#turns.take(entry.peerId, async () => (dms.gen ? this.#seal(dms.gen, entry, options) : 'failed'))
+    return this.#turns.take(entry.peerId, () => this.#sealAcrossReconnects(entry, options))
+  }
+
+  /** A seal that a new connection cuts off begins anew: a short loss of the network must not turn the words away. */
+  async #sealAcrossReconnects(entry: SecretPendingSend, options: SealOptions): Outcome {
+    const { gen } = this.dms
+    if (!gen) return 'failed'
+    const refusal = await this.#seal(gen, entry, options)
+    return refusal === null || this.dms.live(gen) ? refusal : this.#sealAcrossReconnects(entry, options)
   }
 
   async #seal(gen: Generation, entry: SecretPendingSend, { replaces, allow }: SealOptions): Outcome {

@@ -51,7 +51,7 @@ export function serializeSecretOutbox(
   held: readonly SecretHeldEdit[] = [],
 ): SecretSendQueue | null {
   const written = pending.filter(({ text }) => text !== '').slice(-ENTRIES_MAX)
-  const entries = written.map(({ sent, ...entry }) => ({ ...entry, ...(sent && { sent }) }))
+  const entries = written.map(({ sent, isResealing, ...entry }) => ({ ...entry, ...(sent && { sent }) }))
   const queue: SecretSendQueue = { v: 1, userId, entries, edits: held.slice(-ENTRIES_MAX) }
   trimToCap(queue)
   return queue.entries.length + queue.edits.length > 0 ? queue : null
