@@ -1,10 +1,12 @@
 import { test } from 'vitest'
+import { blocks } from '../../shared/time/test-blocks.ts'
 import { audit } from '../support/accessibility.ts'
 import {
   askSheet,
   button,
   choose,
   companyDay,
+  companyDayLabel,
   companyInMarch,
   endDayAt,
   expect,
@@ -67,5 +69,48 @@ test('a member’s own time, and asking for leave or other hours', async () => {
   await choose(page, 'My working hours')
   await page.getByText('What I have asked for').first().waitFor()
   await look('settings')
+  expect(barriers).toEqual([])
+})
+
+test('moving hours on flexible rules', async () => {
+  const { service, communityId, mia, calendarOf } = await companyInMarch({ member: 'Mia', approver: ARABIC })
+  const earlyDay = { dayKey: companyDay(2), blocks: blocks('5-13') }
+  service.addWorkingRules(communityId)
+  service.sendTimeFrame(mia.id, {
+    type: 'schedule-deviation-set',
+    communityId,
+    userId: mia.id,
+    changes: [earlyDay],
+  })
+  service.addWorkingRules(communityId, {
+    name: 'Daytime',
+    window: Array.from({ length: 7 }, () => blocks('7-20')),
+    core: Array.from({ length: 7 }, () => blocks('10-12')),
+    maxBlocksPerDay: 2,
+    minBlockMinutes: 60,
+  })
+  const page = await calendarOf(mia)
+  const { barriers, examine } = audit()
+  async function look(name: string) {
+    await photograph(page, `time-flexible-${name}`)
+    await examine(page, name)
+  }
+
+  await button(page, /^05:00–13:00, your working hours on/).click()
+  await page.getByText(/was planned before your working rules changed/).waitFor()
+  await look('outside')
+  await button(page, `Change ${companyDayLabel(2)}`).click()
+  await page.getByLabel(`${companyDayLabel(2)} start`).fill('11:00')
+  await page.getByLabel(`${companyDayLabel(2)} end`).fill('21:00')
+  await look('refused')
+  await page.getByLabel(`${companyDayLabel(2)} start`).fill('08:00')
+  await page.getByLabel(`${companyDayLabel(2)} end`).fill('16:00')
+  await look('direct')
+  await button(page, 'Apply the change').click()
+  await page.getByText('Your hours are changed.').waitFor()
+  await look('applied')
+  await endDayAt(page, 2, '14:00')
+  await endDayAt(page, 3, '19:00')
+  await look('request')
   expect(barriers).toEqual([])
 })

@@ -2,6 +2,7 @@ import type { Page } from 'playwright'
 import { test } from 'vitest'
 import { todayKey } from '../../shared/days.ts'
 import { addCalendarDays } from '../../shared/time/calendar-days.ts'
+import { HOURS_OFFLINE } from '../../shared/time/hours/changes.ts'
 import { workWeekOf } from '../../shared/time/places/policy.ts'
 import { audit } from '../support/accessibility.ts'
 import {
@@ -68,7 +69,14 @@ async function yard() {
   const { page } = await borrowSignedIn(service, mirel)
   const switchOff = () =>
     service.sendTimeFrame(mirel.id, { type: 'work-locations-policy-set', ...head, enabled: false })
-  return { page, switchOff, ...scenes(page) }
+  /** Two years on, the calendar has one new year to review, and the next falls on Teun's leave. */
+  function passTwoYears() {
+    const later = (years: number, day: string) => `${Number(todayKey().slice(0, 4)) + years}-${day}`
+    service.grantLeave(communityId, teun, { fromDay: later(3, '12-25') })
+    service.setClock(Date.parse(later(2, '01-03')))
+    service.passTime()
+  }
+  return { page, switchOff, passTwoYears, goOffline: () => service.faults.keepOffline(mirel.id), ...scenes(page) }
 }
 
 function scenes(page: Page) {
@@ -122,7 +130,7 @@ test('the org chart, the offices and the working rules', async () => {
 })
 
 test('the public holidays', async () => {
-  const { page, barriers, show } = await yard()
+  const { page, passTwoYears, goOffline, barriers, show } = await yard()
   await openCommunity(page, 'Tidewater Yard')
   await openCommunityPane(page, 'Public holidays')
   await button(page, /^Remove /)
@@ -145,5 +153,12 @@ test('the public holidays', async () => {
   await button(page, 'Add day').click()
   await button(page, 'Save and re-price leave').scrollIntoViewIfNeeded()
   await show('company-day')
+  passTwoYears()
+  await button(page, /^Write out /).click()
+  await button(page, 'Save and re-price leave').first().scrollIntoViewIfNeeded()
+  await show('years')
+  goOffline()
+  await page.getByText(HOURS_OFFLINE).waitFor()
+  await show('offline')
   expect(barriers()).toEqual([])
 })

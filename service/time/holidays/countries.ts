@@ -1,5 +1,6 @@
 // The holidays of the world's countries, from the date-holidays package.
 import { createRequire } from 'node:module'
+import { fileURLToPath } from 'node:url'
 import type Holidays from 'date-holidays'
 import { DAY_MS } from '../../../shared/days.ts'
 import type { HolidayPlace, HolidayTemplateRule } from '../../../shared/frames/index.ts'
@@ -9,13 +10,17 @@ import { MAX_HOLIDAY_NAME_LEN } from '../../../shared/time/limits.ts'
 
 const LANGUAGE = 'en'
 
-export interface Place {
+interface Place {
   country: string
   region?: string
 }
 
-/** Its data is large, so it loads on first use; with `require`, because a frame is handled in one synchronous step. */
-const library = (): typeof Holidays => createRequire(import.meta.url)('date-holidays')
+/**
+ * Its data is large, so it loads on first use; with `require`, because a frame is handled in one synchronous step. That
+ * takes its ES module: the CommonJS one fails for every country with a holiday of the Chinese calendar.
+ */
+const library = (): typeof Holidays =>
+  createRequire(import.meta.url)(fileURLToPath(import.meta.resolve('date-holidays'))).default
 
 const placesOf = (names: Record<string, string> = {}): HolidayPlace[] =>
   Object.entries(names).map(([code, name]) => ({ code, name }))

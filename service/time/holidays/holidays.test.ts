@@ -37,6 +37,13 @@ test('a national calendar empties its public holidays, and a removed day has its
   )
 }, 20_000)
 
+test('a country’s list has the days that follow the moon', async () => {
+  const { hana, at } = await companyScene()
+  const answers = await (await at(hana)).ask({ type: 'holiday-template-preview-req', nonce: 'p', country: 'KR' })
+  const days = lastOf(answers, 'holiday-template-preview')?.rules?.flatMap(({ dayKeys }) => dayKeys)
+  expect(days).toEqual(expect.arrayContaining(['2026-02-17', '2027-02-07']))
+}, 20_000)
+
 test('a company day on approved leave needs two presses, and moves the balance as announced', async () => {
   const { service, communityId, cy, hana, at, balance } = await companyScene()
   const calendarId = service.addHolidayCalendar(communityId)
@@ -56,6 +63,14 @@ test('a company day on approved leave needs two presses, and moves the balance a
   expect(balance(cy).remainingMinutes).toBe(184 * H)
   await hr.ask({ ...write, impactFingerprint: lastOf(answers, 'holiday-impact')?.fingerprint })
   expect(balance(cy)).toMatchObject({ remainingMinutes: 192 * H, entries: [{}, { kind: 'reprice', minutes: -8 * H }] })
+
+  expect(service.auditLog(communityId)[0]).toMatchObject({ action: 'leave.reprice', detail: '+8h for 2026' })
+
+  // What it says is that a change of contract re-priced the leave.
+  const repricedAt = () => service.leaveRequests(communityId, cy.id)[0]?.repricedAt
+  expect(repricedAt()).toBeUndefined()
+  service.setContract(communityId, cy.id, { hours: '9-15' })
+  expect(repricedAt()).toBeGreaterThan(0)
 })
 
 test('a new year is added for review, or held while it falls on approved leave', async () => {

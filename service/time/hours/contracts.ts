@@ -110,6 +110,10 @@ const sendImpact = writingMember<Asked<'member-schedule-impact-req'>>(
   },
 )
 
+/** For the audit log, whose readers don't learn the hours of a day. */
+const termsOf = ({ effectiveFrom, contractedWeeklyMinutes }: ScheduleBody) =>
+  `from ${effectiveFrom} · ${formatMinutes(contractedWeeklyMinutes)} a week`
+
 function apply(ctx: Context, asker: Asker, member: Colleague, change: ScheduleChange, fingerprint?: string) {
   const plan = planOf(ctx, personOf(ctx, member), change)
   if (typeof plan === 'string') return plan
@@ -125,14 +129,13 @@ function apply(ctx: Context, asker: Asker, member: Colleague, change: ScheduleCh
     if (added) {
       const id = old?.id ?? newId(ctx, 'ms')
       contracts.set(ctx, id, { ...added, ...whoOf(member), id })
-      const detail = `from ${added.effectiveFrom} · ${formatMinutes(added.contractedWeeklyMinutes)} a week`
-      audit(ctx, asker, 'schedule.set', target, detail)
+      audit(ctx, asker, 'schedule.set', target, termsOf(added))
     } else if (old) {
       contracts.delete(ctx, old.id)
-      audit(ctx, asker, 'schedule.delete', target, `from ${old.effectiveFrom}`)
+      audit(ctx, asker, 'schedule.delete', target, termsOf(old))
     }
     for (const dayKey of resets) plannedDays.delete(ctx, keyOf(member, dayKey))
-    storeRepricings(ctx, asker, repricings)
+    storeRepricings(ctx, asker, repricings, ctx.clock.now())
   })
   return undefined
 }

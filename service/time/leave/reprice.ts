@@ -1,7 +1,7 @@
 // What a change of contracts or holidays does to approved leave. It is worked out first, shown, and stored last.
 import type { YearImpact } from '../../../shared/frames/index.ts'
+import { balanceChangeText } from '../../../shared/time/leave/balance.ts'
 import { approvedLeaveCover, leaveCollides, priceLeave } from '../../../shared/time/leave/pricing.ts'
-import { signedMinutes } from '../../../shared/time/minutes.ts'
 import { sumOf } from '../../../shared/time/numbers.ts'
 import type { Access } from '../../communities/access.ts'
 import { audit, personAsTarget } from '../../communities/audit.ts'
@@ -49,13 +49,21 @@ export function yearImpactsOf(repricings: readonly Repricing[]): YearImpact[] {
 export const fingerprintOf = (repricings: readonly Repricing[], ...more: unknown[]): string =>
   hashToken(JSON.stringify([repricings.filter(changesPrice), ...more]))
 
-export function storeRepricings(ctx: Context, actor: Access, repricings: readonly Repricing[]): void {
+/** With `repricedAt`, the member is told that a change of contract did it. */
+export function storeRepricings(
+  ctx: Context,
+  actor: Access,
+  repricings: readonly Repricing[],
+  repricedAt?: number,
+): void {
   for (const repricing of repricings) {
     const { before, after } = repricing
-    if (changesPrice(repricing)) {
-      settle(ctx, { ...after, repricedAt: ctx.clock.now() }, 'reprice')
-      const detail = `${after.fromDay} to ${after.toDay} · ${signedMinutes(after.minutes - before.minutes) || 'same total'}`
-      audit(ctx, actor, 'leave.reprice', personAsTarget(ctx, after.userId), detail)
-    } else if (JSON.stringify(before.days) !== JSON.stringify(after.days)) leaveRequests.set(ctx, after.id, after)
+    if (changesPrice(repricing)) settle(ctx, { ...after, repricedAt: repricedAt ?? after.repricedAt }, 'reprice')
+    else if (JSON.stringify(before.days) !== JSON.stringify(after.days)) leaveRequests.set(ctx, after.id, after)
+  }
+  const repriced = repricings.filter(changesPrice)
+  for (const userId of new Set(repriced.map(({ after }) => after.userId))) {
+    const impacts = yearImpactsOf(repriced.filter(({ after }) => after.userId === userId))
+    audit(ctx, actor, 'leave.reprice', personAsTarget(ctx, userId), balanceChangeText(impacts))
   }
 }

@@ -1,12 +1,12 @@
 // A leave balance in words: in hours, and in days of the member's contract.
-import type { LeaveBalanceRecord, ScheduleBody } from '../../frames/index.ts'
+import type { LeaveBalanceRecord, ScheduleBody, YearImpact } from '../../frames/index.ts'
 import { plural } from '../../text.ts'
 import { dayBlockMinutes } from '../hours/blocks.ts'
-import { formatMinutes } from '../minutes.ts'
+import { formatMinutes, signedMinutes } from '../minutes.ts'
 
 export type ContractWeek = Pick<ScheduleBody, 'mode' | 'contractedWeeklyMinutes' | 'blocks'>
 
-export interface BalanceHeadline {
+interface BalanceHeadline {
   state: 'unset' | 'ok' | 'over'
   headline: string
   short: string
@@ -46,3 +46,8 @@ export function describeLeaveBalance(
     ? { state: 'over', headline: `You are ${amount} over`, short: `${amount} over`, secondary }
     : { state: 'ok', headline: `You have ${amount} left`, short: `${amount} left`, secondary }
 }
+
+/** "+8h for 2026, −4h for 2027": how re-priced leave moves a balance. */
+export const balanceChangeText = (years: readonly YearImpact[] = []): string =>
+  years.map(({ deltaMinutes, leaveYear }) => `${signedMinutes(deltaMinutes)} for ${leaveYear}`).join(', ') ||
+  'no change to the balance'

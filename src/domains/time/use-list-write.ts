@@ -1,3 +1,4 @@
+import { useConnectionApi } from '../../ground/gateway/connection-context.ts'
 import { NO_ANSWER, type NonceWrite, type NonceWriteOptions } from '../../ground/gateway/writes.ts'
 import { useNonceWrite } from '../communities/index.ts'
 import type { TimeRead } from './freshness.ts'
@@ -6,8 +7,14 @@ import { useTimeApi } from './sync.ts'
 const NO_ANSWER_CHECK_LIST =
   'No answer from the server yet. It may still have saved — check the list before trying again.'
 
+interface ListWrite extends NonceWrite {
+  /** Busy or offline. Queued offline, a setting would land up to a day later, over a colleague's newer one. */
+  locked: boolean
+}
+
 /** A write to a list on the screen. Without an answer the list is read again, so that it shows what the server holds. */
-export function useListWrite(list: TimeRead, options: NonceWriteOptions): NonceWrite {
+export function useListWrite(list: TimeRead, options: NonceWriteOptions): ListWrite {
+  const online = useConnectionApi((api) => api.authed)
   const askTime = useTimeApi((api) => api.askTime)
   const write = useNonceWrite({
     ...options,
@@ -16,5 +23,6 @@ export function useListWrite(list: TimeRead, options: NonceWriteOptions): NonceW
       options.onTimeout?.()
     },
   })
-  return write.error === NO_ANSWER ? { ...write, error: NO_ANSWER_CHECK_LIST } : write
+  const error = write.error === NO_ANSWER ? NO_ANSWER_CHECK_LIST : write.error
+  return { ...write, error, locked: write.busy || !online }
 }

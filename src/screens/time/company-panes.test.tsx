@@ -21,15 +21,17 @@ import { CommunityWorkingRulesSection } from './rules/CommunityWorkingRulesSecti
 import { NEW_RULES } from './rules/rules-draft.ts'
 
 const communityId = 'firm'
+const FEATURES = { holidays: true, flexHours: true }
 const button = (name: string | RegExp) => screen.getByRole('button', { name })
 const press = (name: string | RegExp) => act(async () => void fireEvent.click(button(name)))
 const type = (label: string, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } })
 const wait = (ms: number) => act(() => void vi.advanceTimersByTime(ms))
 
 function show(ui: ReactNode, ...frames: ServerFrame[]) {
-  const played = playDomains({ connection: { features: { holidays: true, flexHours: true } } })
+  const played = playDomains({ connection: { features: FEATURES } })
   played.hear(...FIRM_FRAMES)
   const { rerender } = render(<ConfirmProvider>{ui}</ConfirmProvider>, { wrapper: played.wrapper })
+  const setOnline = (authed: boolean) => played.play({ connection: { features: FEATURES, authed } })
   played.hear(...frames)
   played.takeSent()
   /** The one frame that was sent since the last call. */
@@ -38,7 +40,12 @@ function show(ui: ReactNode, ...frames: ServerFrame[]) {
     if (!frame || more.length > 0) throw new Error('expected one frame')
     return { ...frame, nonce: ('nonce' in frame && frame.nonce) || '' }
   }
-  return { ...played, sent, redraw: (next: ReactNode) => rerender(<ConfirmProvider>{next}</ConfirmProvider>) }
+  return {
+    ...played,
+    sent,
+    setOnline,
+    redraw: (next: ReactNode) => rerender(<ConfirmProvider>{next}</ConfirmProvider>),
+  }
 }
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 2, 2, 12) }))
@@ -168,6 +175,59 @@ test('Enter sends a rename once, and without an answer the list is read again', 
   expect(sent()).toMatchObject({ calendarId: 'nl', name: 'Holland' })
   wait(10_000)
   expect(screen.getByRole('alert').textContent).toMatch(/check the list/)
+})
+
+test('offline nothing is sent that would overwrite a colleague’s change later', async () => {
+  const sets = [{ ...NEW_RULES, id: 'flex', name: 'Flex' }]
+  const { takeSent, setOnline } = show(
+    <>
+      <CommunityHolidaysSection community={FIRM} />
+      <CommunityWorkingRulesSection community={FIRM} />
+      <CommunityOrgSection community={FIRM} selfId="me" />
+    </>,
+    withRules(OUTING),
+    { type: 'working-rules', communityId, sets, defaultId: null },
+  )
+  await press('Delete Outing')
+  setOnline(false)
+  await press('Delete')
+  await press('Make default: Flex')
+  await press('Rename Dutch')
+  type('New name for Dutch', 'Holland')
+  fireEvent.keyDown(screen.getByLabelText('New name for Dutch'), { key: 'Enter' })
+  await press("Edit Ann's position")
+  type('Job title', 'Chief')
+  fireEvent.keyDown(screen.getByLabelText('Job title'), { key: 'Enter' })
+  expect(takeSent()).toEqual([])
+  setOnline(true)
+  await press('Save position')
+  expect(takeSent()).toHaveLength(1)
+})
+
+test('a year that was added waits for a look, and a held one is written out with its impact', async () => {
+  const calendar = { id: 'nl', name: 'Dutch', reviewYear: 2028, heldYear: 2029 }
+  const days = [{ calendarId: 'nl', dayKey: '2028-04-27', name: 'King’s Day' }]
+  const { hear, sent } = show(<CommunityHolidaysSection community={FIRM} />, {
+    ...HOLIDAYS,
+    calendars: [calendar],
+    days,
+  })
+  screen.getByText('No holidays in 2026 on this calendar.')
+  await press('Show them')
+  screen.getByText('King’s Day')
+  await press('Looks right')
+  const reviewed = sent()
+  expect(reviewed).toMatchObject({ calendarId: 'nl', markReviewed: true })
+  hear({ ...HOLIDAYS, calendars: [{ ...calendar, reviewYear: undefined }], days, appliedNonce: reviewed.nonce })
+  expect(screen.queryByText(/were added to/)).toBeNull()
+
+  await press('Write out 2029')
+  hear(impact(sent().nonce, 'seen'))
+  await press(/re-price leave$/)
+  const written = sent()
+  expect(written).toMatchObject({ calendarId: 'nl', writeHeldYear: true, impactFingerprint: 'seen' })
+  hear({ ...HOLIDAYS, days, appliedNonce: written.nonce })
+  expect(screen.queryByText(/are ready for/)).toBeNull()
 })
 
 test('a rule set in use stays, with the server’s reason in its row', async () => {

@@ -7,9 +7,11 @@ import { usePreview } from '../use-preview.ts'
 
 export interface HolidayWriter {
   busy: boolean
+  /** Busy or offline: `send` and `confirm` do nothing. */
+  locked: boolean
   error: string | null
   impact: HolidayImpactFrame | null
-  /** The first press. Does nothing while a write is in flight. */
+  /** The first press. */
   send(body: HolidayWrite): void
   /** The second press: the body whose impact is shown, with that impact's fingerprint. */
   confirm(): void
@@ -37,7 +39,7 @@ export function useHolidayWrite(communityId: string, onApplied?: () => void): Ho
   )
 
   function start(body: HolidayWrite, fingerprint?: string) {
-    if (flight.busy) return
+    if (flight.locked) return
     if (!fingerprint) setShown(null)
     const impactFingerprint = body.type === 'holiday-calendar-delete' ? undefined : fingerprint
     flight.start(body.type, (nonce) => {
@@ -51,6 +53,7 @@ export function useHolidayWrite(communityId: string, onApplied?: () => void): Ho
 
   return {
     busy: flight.busy,
+    locked: flight.locked,
     error: flight.error,
     impact: shown?.impact ?? null,
     send: (body) => start(body),

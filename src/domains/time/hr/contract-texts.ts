@@ -1,14 +1,10 @@
 // Contracts, and what changing one would do, in words.
 import { isolate } from '../../../../shared/bidi.ts'
-import type {
-  HolidayCalendarsFrame,
-  ScheduleBody,
-  ScheduleImpactFrame,
-  YearImpact,
-} from '../../../../shared/frames/index.ts'
+import type { HolidayCalendarsFrame, ScheduleBody, ScheduleImpactFrame } from '../../../../shared/frames/index.ts'
 import { plural } from '../../../../shared/text.ts'
 import { weekBlockMinutes, weekMinutesRemaining } from '../../../../shared/time/hours/weeks.ts'
-import { formatMinutes, signedMinutes } from '../../../../shared/time/minutes.ts'
+import { balanceChangeText } from '../../../../shared/time/leave/balance.ts'
+import { formatMinutes } from '../../../../shared/time/minutes.ts'
 import { namesList } from '../../../../shared/time/phrases.ts'
 import { TIME_REFUSALS } from '../../../../shared/time/refusals.ts'
 
@@ -34,10 +30,6 @@ export function weekTally({ blocks, contractedWeeklyMinutes }: ScheduleBody) {
   const what = remaining > 0 ? 'still to place' : 'over the contracted hours'
   return { balances: false, text: `${formatMinutes(remaining)} ${what}.` }
 }
-
-export const balanceChangeText = (years: readonly YearImpact[] = []): string =>
-  years.map(({ deltaMinutes, leaveYear }) => `${signedMinutes(deltaMinutes)} for ${leaveYear}`).join(', ') ||
-  'no change to the balance'
 
 export function repriceSummary({ requests, years }: Pick<ScheduleImpactFrame, 'requests' | 'years'>): string {
   const what = requests.length === 1 ? 'an approved leave request' : `${requests.length} approved leave requests`

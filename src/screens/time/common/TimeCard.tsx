@@ -58,6 +58,15 @@ export function OfflineNote() {
   return <StatusLine>{!useOnline() && HOURS_OFFLINE}</StatusLine>
 }
 
+/** The same at the top of a settings pane, where it stays in sight. */
+export function PaneOfflineNote() {
+  return (
+    <div role="status" className={styles.offline}>
+      {!useOnline() && <SettingsNote tone="warn">{HOURS_OFFLINE}</SettingsNote>}
+    </div>
+  )
+}
+
 /** Draws nothing without a text. */
 export function ErrorLine({ children }: { children?: ReactNode }) {
   if (!children) return null

@@ -74,13 +74,13 @@ export function CalendarRow({
           {!isDefault && (
             <RowAction
               aria-label={`Make default: ${name}`}
-              unavailable={action.busy}
+              unavailable={action.locked}
               onClick={() => action.send({ ...change, makeDefault: true })}
             >
               Make default
             </RowAction>
           )}
-          <RowAction variant="ghost-danger" aria-label={`Delete ${name}`} unavailable={action.busy} onClick={remove}>
+          <RowAction variant="ghost-danger" aria-label={`Delete ${name}`} unavailable={action.locked} onClick={remove}>
             Delete
           </RowAction>
         </RowLine>
@@ -91,7 +91,7 @@ export function CalendarRow({
             Holidays for {reviewYear} were added to <bdi>{name}</bdi> — check them.
           </span>
           <RowAction onClick={() => onSelect(reviewYear)}>Show them</RowAction>
-          <RowAction unavailable={action.busy} onClick={() => action.send({ ...change, markReviewed: true })}>
+          <RowAction unavailable={action.locked} onClick={() => action.send({ ...change, markReviewed: true })}>
             Looks right
           </RowAction>
         </div>
@@ -102,7 +102,7 @@ export function CalendarRow({
             Holidays for {heldYear} are ready for <bdi>{name}</bdi>, but they fall on approved leave. Write them out to
             add them and recalculate that leave.
           </span>
-          <RowAction unavailable={action.busy} onClick={() => action.send({ ...change, writeHeldYear: true })}>
+          <RowAction unavailable={action.locked} onClick={() => action.send({ ...change, writeHeldYear: true })}>
             Write out {heldYear}
           </RowAction>
         </div>

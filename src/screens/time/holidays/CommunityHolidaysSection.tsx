@@ -5,7 +5,7 @@ import { MAX_HOLIDAY_RULES_PER_CALENDAR } from '../../../../shared/time/limits.t
 import { useHolidayCountries, useTimeApi, useTimeReads } from '../../../domains/time/index.ts'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
 import { SettingsRow, SettingsSection } from '../../../ground/ui/rows/index.ts'
-import { LoadNote, Note, Rows, Stack } from '../common/index.ts'
+import { LoadNote, Note, PaneOfflineNote, Rows, Stack } from '../common/index.ts'
 import { CalendarRow } from './CalendarRow.tsx'
 import { HolidayDays } from './HolidayDays.tsx'
 import { HolidayRules } from './HolidayRules.tsx'
@@ -80,6 +80,7 @@ function Holidays({ communityId }: { communityId: string }) {
 
   return (
     <>
+      <PaneOfflineNote />
       <Section
         id={ROWS.calendars}
         title="Holiday calendars"

@@ -87,7 +87,7 @@ function DayRow({
           <RowAction
             ref={toggleButton}
             aria-label={`${toggle} ${name} on ${date}`}
-            unavailable={action.busy}
+            unavailable={action.locked}
             // The second click of a double click would undo the first.
             singleClick
             onClick={() => action.send({ ...override, action: removed ? 'restore' : 'remove' })}

@@ -69,7 +69,7 @@ function RuleRow({
             <RowAction
               variant="ghost-danger"
               aria-label={`Delete ${name}`}
-              unavailable={deletion.busy}
+              unavailable={deletion.locked}
               onClick={remove}
             >
               Delete

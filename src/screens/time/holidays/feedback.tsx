@@ -1,6 +1,7 @@
 // What every holiday form and row shows of its write.
 import type { HolidayImpactFrame } from '../../../../shared/frames/index.ts'
-import { balanceChangeText, type HolidayWriter } from '../../../domains/time/index.ts'
+import { balanceChangeText } from '../../../../shared/time/leave/balance.ts'
+import type { HolidayWriter } from '../../../domains/time/index.ts'
 import { Button } from '../../../ground/ui/controls/index.ts'
 import { Actions, ErrorLine } from '../common/index.ts'
 import styles from './holidays.module.css'
@@ -48,7 +49,7 @@ export function PrimaryButton({ w, label, disabled = false, onSubmit }: PrimaryB
     <Button
       type="button"
       variant="primary"
-      unavailable={w.busy || (disabled && !w.impact)}
+      unavailable={w.locked || (disabled && !w.impact)}
       loading={w.busy}
       // A double click mustn't confirm a summary that nobody has read.
       singleClick={Boolean(w.impact)}

@@ -3,13 +3,12 @@ import { useState } from 'react'
 import { isCompanyCommunity } from '../../../../shared/communities/kinds.ts'
 import { todayKey } from '../../../../shared/days.ts'
 import type { CommunityRecord, LeaveTypeRecord } from '../../../../shared/frames/index.ts'
-import { HOURS_OFFLINE } from '../../../../shared/time/hours/changes.ts'
 import { isLeaveYear, leaveYearOfDay } from '../../../../shared/time/leave/window.ts'
 import { useChannelPerms } from '../../../domains/communities/index.ts'
 import { useTimeApi, useTimeReads } from '../../../domains/time/index.ts'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
-import { SettingsNote, SettingsRow, SettingsSection } from '../../../ground/ui/rows/index.ts'
-import { ErrorLine, useOnline } from '../common/index.ts'
+import { SettingsRow, SettingsSection } from '../../../ground/ui/rows/index.ts'
+import { ErrorLine, PaneOfflineNote } from '../common/index.ts'
 import { WorkLimitField } from '../offices/WorkLimitField.tsx'
 import { LeaveCarrySettings } from './LeaveCarrySettings.tsx'
 import { LeaveEntitlementsTable } from './LeaveEntitlementsTable.tsx'
@@ -100,9 +99,7 @@ function LeavePane({ community, selfId }: PaneProps) {
   const types = useTimeApi((api) => api.leaveTypes[communityId])
   return (
     <>
-      <div role="status" className={styles.offline}>
-        {!useOnline() && <SettingsNote tone="warn">{HOURS_OFFLINE}</SettingsNote>}
-      </div>
+      <PaneOfflineNote />
       <SettingsSection
         title="Leave types"
         hint="The kinds of absence this company recognises. Switch off Deducts from balance for any kind that should not reduce someone’s balance, such as unpaid or special leave."

@@ -8,6 +8,7 @@ import { SettingsRow, SettingsSection } from '../../../ground/ui/rows/index.ts'
 import {
   ErrorLine,
   Note,
+  PaneOfflineNote,
   RowAction,
   RowLine,
   Rows,
@@ -22,15 +23,18 @@ const SWITCHED_OFF =
 
 export function CommunityOfficesSection({ community }: { community: CommunityRecord }) {
   return (
-    <SettingsSection title="Where people work" hint={community.workLocationsOff && SWITCHED_OFF}>
-      <SettingsRow
-        wide
-        id="community.workOffices"
-        label="Offices"
-        hint="The offices someone can pick when they mark a day at an office. A time zone lets colleagues see the time there."
-        control={<OfficeList communityId={community.id} />}
-      />
-    </SettingsSection>
+    <>
+      <PaneOfflineNote />
+      <SettingsSection title="Where people work" hint={community.workLocationsOff && SWITCHED_OFF}>
+        <SettingsRow
+          wide
+          id="community.workOffices"
+          label="Offices"
+          hint="The offices someone can pick when they mark a day at an office. A time zone lets colleagues see the time there."
+          control={<OfficeList communityId={community.id} />}
+        />
+      </SettingsSection>
+    </>
   )
 }
 

@@ -6,7 +6,7 @@ import { useCommunitiesApi, useInFlight } from '../../../domains/communities/ind
 import { NO_ANSWER } from '../../../ground/gateway/writes.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import { Button, Field } from '../../../ground/ui/controls/index.ts'
-import { Actions, ErrorLine, InlineEditor, onEnter } from '../common/index.ts'
+import { Actions, ErrorLine, InlineEditor, OfflineNote, onEnter, useOnline } from '../common/index.ts'
 import { SelectField } from '../member/Choice.tsx'
 import styles from './org.module.css'
 
@@ -43,6 +43,7 @@ interface PositionEditorProps {
 function usePositionForm({ communityId, member, members, onClose }: PositionEditorProps) {
   const setPosition = useCommunitiesApi((api) => api.setMemberPosition)
   const flight = useInFlight('community-member-position-set', member.userId)
+  const online = useOnline()
   const [baseline] = useState(() => draftOf(member))
   const [typed, setTyped] = useState(baseline)
   const [sent, setSent] = useState<PositionPatch | null>(null)
@@ -50,6 +51,7 @@ function usePositionForm({ communityId, member, members, onClose }: PositionEdit
   const isOffered = typed.managerId !== member.userId && members.some(({ userId }) => userId === typed.managerId)
   const draft = isOffered ? typed : { ...typed, managerId: '' }
 
+  const locked = flight.busy || !online
   const landed = sent !== null && shows(draftOf(member), sent)
   const close = useStable(onClose)
   useEffect(() => void (landed && close()), [landed, close])
@@ -63,7 +65,7 @@ function usePositionForm({ communityId, member, members, onClose }: PositionEdit
 
   /** A date that is half typed reads as empty, and would clear the stored one. */
   function save(halfTyped: boolean) {
-    if (flight.busy) return
+    if (locked) return
     const refused = halfTyped || (draft.startDate !== '' && !isCalendarDay(draft.startDate))
     setBadDate(refused)
     if (refused) return
@@ -75,12 +77,12 @@ function usePositionForm({ communityId, member, members, onClose }: PositionEdit
   }
 
   const failure = sent && !flight.busy && !landed && (flight.error ?? NO_ANSWER)
-  return { draft, busy: flight.busy, error: badDate ? BAD_DATE : failure, edit, save }
+  return { draft, busy: flight.busy, locked, error: badDate ? BAD_DATE : failure, edit, save }
 }
 
 export function PositionEditor(props: PositionEditorProps) {
   const { member, members, onClose } = props
-  const { draft, busy, error, edit, ...form } = usePositionForm(props)
+  const { draft, busy, locked, error, edit, ...form } = usePositionForm(props)
   const dateField = useRef<HTMLInputElement>(null)
   const save = () => form.save(dateField.current?.validity.badInput === true)
   const managers = useMemo(
@@ -127,11 +129,12 @@ export function PositionEditor(props: PositionEditorProps) {
         <Field ref={dateField} label="Start date" type="date" {...input('startDate')} />
       </div>
       <ErrorLine>{error}</ErrorLine>
+      <OfflineNote />
       <Actions>
         <Button type="button" variant="ghost" onClick={onClose}>
           Cancel
         </Button>
-        <Button type="button" variant="primary" unavailable={busy} loading={busy} onClick={save}>
+        <Button type="button" variant="primary" unavailable={locked} loading={busy} onClick={save}>
           {busy ? 'Saving…' : 'Save position'}
         </Button>
       </Actions>

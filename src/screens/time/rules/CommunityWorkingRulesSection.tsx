@@ -11,6 +11,7 @@ import {
   ErrorLine,
   LoadNote,
   Note,
+  PaneOfflineNote,
   RowAction,
   RowLine,
   Rows,
@@ -36,9 +37,12 @@ export function CommunityWorkingRulesSection({ community: { id: communityId } }:
     <LoadNote failed={timedOut} loading="Loading…" failure="The working rules did not load." onRetry={retry} />
   )
   return (
-    <SettingsSection title="Working rules" hint={offered ? HINT : NOT_OFFERED}>
-      <SettingsRow wide id="community.workingRules" control={offered && content} />
-    </SettingsSection>
+    <>
+      {offered && <PaneOfflineNote />}
+      <SettingsSection title="Working rules" hint={offered ? HINT : NOT_OFFERED}>
+        <SettingsRow wide id="community.workingRules" control={offered && content} />
+      </SettingsSection>
+    </>
   )
 }
 
@@ -105,7 +109,7 @@ interface RulesRowProps {
 
 function RulesRow({ communityId, set, isDefault, isOpen, onEdit, onDeleting }: RulesRowProps) {
   const { id, name } = set
-  const { busy, error, send } = useWorkingRulesWrite(communityId)
+  const { locked, error, send } = useWorkingRulesWrite(communityId)
   const { kind, details } = describeWorkingRules(set)
   const remove = useConfirmDelete(
     name,
@@ -132,12 +136,12 @@ function RulesRow({ communityId, set, isDefault, isOpen, onEdit, onDeleting }: R
         </RowAction>
         <RowAction
           aria-label={isDefault ? `Stop using ${name} as the default` : `Make default: ${name}`}
-          unavailable={busy}
+          unavailable={locked}
           onClick={() => send({ type: 'working-rules-default-set', rulesId: isDefault ? null : id })}
         >
           {isDefault ? 'No default' : 'Make default'}
         </RowAction>
-        <RowAction variant="ghost-danger" aria-label={`Delete ${name}`} unavailable={busy} onClick={remove}>
+        <RowAction variant="ghost-danger" aria-label={`Delete ${name}`} unavailable={locked} onClick={remove}>
           Delete
         </RowAction>
       </RowLine>

@@ -24,7 +24,7 @@ interface RulesEditorProps {
 
 export function RulesEditor({ communityId, sets, edited, onDone }: RulesEditorProps) {
   const [draft, setDraft] = useState(() => draftOf(edited ?? NEW_RULES))
-  const { busy, error, send, reset } = useWorkingRulesWrite(communityId, onDone)
+  const { busy, locked, error, send, reset } = useWorkingRulesWrite(communityId, onDone)
   const body = bodyOf(draft)
   const live = sets.find(({ id }) => id === edited?.id)
   // A new set is listed a moment before its editor closes.
@@ -83,7 +83,7 @@ export function RulesEditor({ communityId, sets, edited, onDone }: RulesEditorPr
           type="button"
           variant="primary"
           disabled={!busy && (refusal !== null || !body.name)}
-          unavailable={busy}
+          unavailable={locked}
           loading={busy}
           title={body.name ? undefined : 'Give the set a name.'}
           onClick={() => send({ type: 'working-rules-set', rulesId: live?.id, ...body })}
