@@ -1,6 +1,7 @@
 import { defineConfig, type RolldownOptions } from 'rolldown'
 import { NATIVE_ENTRIES, nativeOutput } from './native/entries.ts'
 import { buildDefines } from './scripts/build-settings.mjs'
+import { bundledLicences } from './scripts/licences.mjs'
 
 const out = process.env.PALVORIN_OUT ?? 'out'
 const common: RolldownOptions = { platform: 'node', external: ['electron'], transform: { define: buildDefines() } }
@@ -11,6 +12,7 @@ export default defineConfig([
   {
     ...common,
     input: { main: 'main/index.ts' },
+    plugins: [bundledLicences],
     output: { dir: `${out}/main`, format: 'cjs', entryFileNames: '[name].cjs', chunkFileNames: '[name].cjs' },
   },
   // A sandboxed bridge script can only be one CommonJS file.

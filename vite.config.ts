@@ -2,6 +2,7 @@ import { createRequire } from 'node:module'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
 import { buildDefines } from './scripts/build-settings.mjs'
+import { bundledLicences } from './scripts/licences.mjs'
 
 const FIRST_FRAME = 'first-frame'
 const SMALL_WINDOWS = 'small-windows'
@@ -68,7 +69,7 @@ const CHUNKS = [
 
 export default defineConfig({
   base: './',
-  plugins: [react(), firstFrame, smallWindows],
+  plugins: [react(), firstFrame, smallWindows, bundledLicences],
   worker: { plugins: () => [entitiesWithoutDocument] },
   define: buildDefines(),
   server: { host: '127.0.0.1' },

@@ -11,7 +11,7 @@ export interface Wire {
   removeListener(channel: string, listener: Listener): void
 }
 
-export type Unsubscribe = () => void
+type Unsubscribe = () => void
 
 type Method<C extends Channel> = {
   request: (...args: ArgsOf<C>) => Promise<AnswerOf<C>>

@@ -3,7 +3,7 @@ type Signature = (...args: never[]) => unknown
 type ArityOf<Call extends Signature> = Required<Parameters<Call>>['length']
 
 /** `request`: the page awaits one answer. `send`: one way from the page. `push`: one way to the page. */
-export type Kind = 'request' | 'send' | 'push'
+type Kind = 'request' | 'send' | 'push'
 
 export interface Definition<K extends Kind = Kind, Call extends Signature = Signature> {
   name: string

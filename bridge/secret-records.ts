@@ -10,7 +10,7 @@ import type { RosterDevice, SignedRoster } from '../shared/secret/roster/types.t
 /** A device's numbers: four groups of five digits. */
 export type Fingerprint = string[]
 
-export type ListedDevice = Pick<RosterDevice, 'sdId' | 'label' | 'platform'>
+type ListedDevice = Pick<RosterDevice, 'sdId' | 'label' | 'platform'>
 
 export interface CertifiedState {
   kind: 'certified'

@@ -7,7 +7,7 @@ import { pathlessErrorText } from './pathless-error.ts'
 export const OWNER_ONLY = 0o600
 
 /** `unreadable` says nothing about the content: the file may be locked for a moment, and must be left alone. */
-export type StateFileRead = { at: 'absent' } | { at: 'unreadable'; error: string } | { at: 'text'; text: string }
+type StateFileRead = { at: 'absent' } | { at: 'unreadable'; error: string } | { at: 'text'; text: string }
 
 /** What Windows reports while a virus scanner or the indexer has the file open. */
 const HELD_CODES = ['EPERM', 'EBUSY', 'EACCES']

@@ -10,6 +10,12 @@ const NATIVE_PACKAGES = ['koffi', '@koromix/koffi-win32-x64'].map((name) => ({
   to: `node_modules/${name}`,
 }))
 
+/** Each bundle lists those of its libraries. */
+const LICENCES = ['main', 'page'].map((bundle) => ({
+  from: `out/${bundle}/licences.txt`,
+  to: `licences/${bundle}.txt`,
+}))
+
 /** Without spaces, since it becomes part of an address. */
 export const installerName = (version: string): string => `${PRODUCT_NAME}-Setup-${version}.exe`
 
@@ -20,9 +26,9 @@ export const builderConfig = (version: string, feed: string): Configuration => (
   directories: { output: RELEASE_DIR, buildResources: RESOURCES },
   // The bundles hold every library they use, but for koffi.
   files: ['package.json', 'out/main/**', 'out/native/**', 'out/preload/**', 'out/page/**', '!**/.stamp', '!**/*.map'],
-  extraResources: [{ from: RESOURCES, to: '.' }, ...NATIVE_PACKAGES],
+  extraResources: [{ from: RESOURCES, to: '.' }, ...LICENCES, ...NATIVE_PACKAGES],
   asar: true,
-  npmRebuild: false,
+  beforeBuild: async () => false, // no `node_modules` to rebuild or pack
   // On Windows, `installer.nsh` registers the link scheme.
   protocols: [{ name: PRODUCT_NAME, schemes: [LINK_SCHEME] }],
   publish: { provider: 'generic', url: feed, channel: 'latest' },

@@ -13,17 +13,17 @@ export const PUBLIC_ASSETS = join(ROOT, '.local/assets')
 
 const PACK = 'node_modules/emoji-datasource-twitter'
 const WORDS = 'node_modules/emojibase-data'
-/** The licence texts that `resources/CREDITS.txt` points to, by package. */
-const LICENCES = {
-  'twemoji-colr-font': 'LICENSE',
-  'emoji-datasource-twitter': 'LICENSE',
-  'emojibase-data': 'LICENSE',
-  'lottie-web': 'LICENSE.md',
-  'date-holidays': 'LICENSE',
-  '@sapphi-red/web-noise-suppressor': 'LICENSE',
-}
+/** `resources/CREDITS.txt` points to their licences. No code of theirs is bundled, or `licences.mjs` would list them. */
+const LICENSED = [
+  '@fontsource-variable/ibm-plex-sans',
+  '@fontsource-variable/jetbrains-mono',
+  'twemoji-colr-font',
+  'emoji-datasource-twitter',
+  'emojibase-data',
+  'date-holidays',
+]
 const SOURCES = [
-  ...Object.keys(LICENCES).map((name) => `node_modules/${name}/package.json`),
+  ...LICENSED.map((name) => `node_modules/${name}/package.json`),
   'scripts/assets.mjs',
   'scripts/emoji-motions.mjs',
 ]
@@ -100,8 +100,8 @@ function writeCatalogue(rows) {
 
 function writeLicences() {
   emptyFolder(LICENCE_FOLDER)
-  for (const [name, file] of Object.entries(LICENCES)) {
-    copyFileSync(join(ROOT, 'node_modules', name, file), join(LICENCE_FOLDER, `${name.split('/').at(-1)}.txt`))
+  for (const name of LICENSED) {
+    copyFileSync(join(ROOT, 'node_modules', name, 'LICENSE'), join(LICENCE_FOLDER, `${name.split('/').at(-1)}.txt`))
   }
 }
 

@@ -5,7 +5,12 @@ import { ensureAssets, PICTURES, placePictures } from './assets.mjs'
 import { Failure, ROOT, run, tool } from './commands.mjs'
 import { aloneIn } from './folder-lock.mjs'
 
-const EVERY_BUNDLE_READS = ['package-lock.json', 'build-settings.json', 'scripts/build-settings.mjs']
+const EVERY_BUNDLE_READS = [
+  'package-lock.json',
+  'build-settings.json',
+  'scripts/build-settings.mjs',
+  'scripts/licences.mjs',
+]
 
 const BUNDLES = {
   page: {

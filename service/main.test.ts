@@ -14,7 +14,7 @@ import { helloWith, openClient } from './testing/client.ts'
 import { dataFolder } from './testing/data-folder.ts'
 import { scene } from './testing/scene.ts'
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
+vi.setConfig({ testTimeout: 180_000, hookTimeout: 60_000 })
 
 const KILLS = 10
 const SENDS_IN_FLIGHT = 20

@@ -1,6 +1,6 @@
 // A handle is a display name, "#" and four digits: Name#1234.
 
-export interface Handle {
+interface Handle {
   name: string
   discriminator: string
 }

@@ -1,6 +1,6 @@
 import type { Clock } from './clock.ts'
 
-export interface ManualClock extends Clock {
+interface ManualClock extends Clock {
   /** Runs every timer that falls due on the way, each at its own time. */
   advance(ms: number): void
   /** Time passes and no timer runs, as while the machine sleeps; overdue ones run at the next `advance`. */

@@ -8,7 +8,7 @@ const toBase64 = (bytes: Uint8Array) => btoa(String.fromCharCode(...bytes))
 const fromBase64 = (text: string) => Uint8Array.from(atob(text), (char) => char.charCodeAt(0))
 
 /** Ed25519; each half is its 32 raw bytes in padded base64. */
-export interface UpdateKey {
+interface UpdateKey {
   id: string
   publicKey: string
   secretKey: string
@@ -19,7 +19,7 @@ export function newUpdateKey(): UpdateKey {
   return { id: keyIdOf(publicKey), publicKey: toBase64(publicKey), secretKey: toBase64(secretKey) }
 }
 
-export interface Release {
+interface Release {
   version: string
   file: string
   installer: Uint8Array

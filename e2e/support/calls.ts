@@ -7,7 +7,9 @@ import { button, choose } from './controls.ts'
 import { expect } from './expect.ts'
 import { PROGRAMS } from './native.ts'
 import { newFriendOf, sharedService } from './service.ts'
+import { openSettings } from './settings.ts'
 import { borrowSignedIn } from './shared-client.ts'
+import { accountButton } from './sign-in.ts'
 
 declare const watched: { connections: RTCPeerConnection[]; tracks: MediaStreamTrack[] }
 
@@ -40,6 +42,13 @@ export const borrowCaller = (service: Service, account: TestAccount, stored?: Re
       ...stored,
     },
   })
+
+/** Watches a client of a test's own, whose page it reloads. */
+export async function watchCalls({ page }: Client) {
+  await page.addInitScript(watchMedia)
+  await page.reload()
+  await accountButton(page).waitFor()
+}
 
 /** Ada at `a`, with what is `stored`, and her friend Bea at `b`. */
 export async function twoCallers(stored?: Record<string, unknown>) {
@@ -172,3 +181,35 @@ export async function expectSilence(page: Page) {
   }
   await expect.poll(silentSeconds).toBeGreaterThan(SILENCE_SECONDS)
 }
+
+/** Leaves the settings open. */
+export async function chooseNoiseSuppression(page: Page, tier: 'Off' | 'Strong') {
+  await openSettings(page, 'Calls')
+  await page.getByRole('radio', { name: tier, exact: tier === 'Off' }).check()
+}
+
+/** From now on every microphone of this page hisses. */
+export const hiss = (page: Page) =>
+  page.evaluate(() => {
+    const context = new AudioContext()
+    const buffer = context.createBuffer(1, 2 * context.sampleRate, context.sampleRate)
+    buffer.copyToChannel(
+      Float32Array.from({ length: buffer.length }, () => 0.3 * (Math.random() - 0.5)),
+      0,
+    )
+    const source = new AudioBufferSourceNode(context, { buffer, loop: true })
+    source.start()
+    navigator.mediaDevices.getUserMedia = async () => {
+      const microphone = context.createMediaStreamDestination()
+      source.connect(microphone)
+      return microphone.stream
+    }
+  })
+
+/** How loud the other person is in the latest connection. */
+export const heardLevel = (page: Page) =>
+  page.evaluate(async () => {
+    const report = await watched.connections.at(-1)?.getStats()
+    return [...(report?.values() ?? [])].find(({ type, kind }) => type === 'inbound-rtp' && kind === 'audio')
+      ?.audioLevel
+  })

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright'
 import type { SecretAccountRecord } from '../../main/secret/vault/record.ts'
 import type { Service, TestAccount } from '../../service/index.ts'
-import { type Client, startClient } from './client.ts'
+import { type Client, type ClientOptions, startClient } from './client.ts'
 import { findLeaks, readSealed, type Secrets } from './disk.ts'
 import { expect } from './expect.ts'
 import { friendRow, openFriendsTab } from './friends.ts'
@@ -32,8 +32,13 @@ export async function watchedService() {
 }
 
 /** An account that signs up on a device gets its identity there, without a question. */
-export async function signUpWithSecretChats(service: Service, name: string, version = 2): Promise<SecretUser> {
-  const client = await startClient({ service })
+export async function signUpWithSecretChats(
+  service: Service,
+  name: string,
+  version = 2,
+  options?: ClientOptions,
+): Promise<SecretUser> {
+  const client = await startClient({ service, ...options })
   const account = await signUp(client.page, service, name)
   await signIn(client.page, account)
   await expect.poll(() => service.secretHead(account.id)?.version).toBe(version)

@@ -16,7 +16,7 @@ interface Shared {
   start: StartState
 }
 
-export interface PageSetup {
+interface PageSetup {
   /** Put into the page's local storage as JSON, by key. */
   stored?: Record<string, unknown>
   /** Runs before the program's own script, in every document of this test. */

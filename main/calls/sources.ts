@@ -1,5 +1,5 @@
 /** A screen or window as the desktop capturer lists it. */
-export interface CaptureSource {
+interface CaptureSource {
   id: string
   display_id: string
 }

@@ -16,9 +16,9 @@ const MEDIA_STORE_DIRS = {
   partials: '.direct-partial',
 }
 
-export type Folder = keyof typeof MEDIA_STORE_DIRS
+type Folder = keyof typeof MEDIA_STORE_DIRS
 
-export interface FoundFile {
+interface FoundFile {
   path: string
   size: number
   modifiedAt: number

@@ -18,7 +18,7 @@ const WRITE_SESSION_TTL_MS = 10 * 60_000
 const PARTIAL_KEEP_MS = DAY_MS
 const MAX_PARTIALS = 16
 
-export type Announcement = [mediaId: unknown, ext: unknown, origin: unknown, bytes: unknown, sha256: unknown]
+type Announcement = [mediaId: unknown, ext: unknown, origin: unknown, bytes: unknown, sha256: unknown]
 
 interface Announced extends PlacedItem {
   expected: number

@@ -1,7 +1,7 @@
 import type { CallLinkAction } from '../../bridge/records.ts'
 import { type DeepLink, linkIn } from './link-forms.ts'
 
-export interface LinkHost {
+interface LinkHost {
   showAndFocus(): void
   callToast: { clear(): void; isOwnDecline(call: CallLinkAction): boolean }
   push(link: DeepLink): void

@@ -14,7 +14,7 @@ const SECRET_POST_MAX_CHARS = 4096
 const SECRET_POST_TIMEOUT_MS = 15_000
 
 /** What signing in and out asks of the rest of the program. */
-export interface AuthHost {
+interface AuthHost {
   clock: Clock
   authPost: AuthPost
   vault: { boundTo(): string | null; unbind(): void; noteSignUp(userId: string): void }

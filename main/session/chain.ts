@@ -1,5 +1,5 @@
 /** Runs asynchronous steps one after the other, in the order they were asked for. A failed step holds up nothing. */
-export interface Chain {
+interface Chain {
   run<T>(step: () => T | Promise<T>): Promise<T>
   /** Whether a step is running or waiting. */
   isBusy(): boolean

@@ -29,7 +29,7 @@ export interface Credential {
 }
 
 /** A sign-out that is written down and has yet to be posted. */
-export interface QueuedSignOut {
+interface QueuedSignOut {
   signOut: SignOut
   queue: PendingSignOuts
 }

@@ -6,7 +6,7 @@ import type { SecretStore } from './secret-store.ts'
 /** `unreadable`: the disk or the secret store failed just now, and the file may be perfectly good. */
 export type SealedRead<Value> = { at: 'absent' } | { at: 'unreadable'; error: string } | { at: 'value'; value: Value }
 
-export interface SealedFormat<Value> {
+interface SealedFormat<Value> {
   /** What stands beside `data` in the file. */
   marker: { enc: true } | { v: 1 }
   /** Null for a text that isn't this file's. */

@@ -9,7 +9,7 @@ export const LOGIN_ITEM_ARGS = ['--hidden']
 export const launchedHidden = (argv: readonly string[]): boolean =>
   LOGIN_ITEM_ARGS.every((argument) => argv.includes(argument))
 
-export interface StrayCopy {
+interface StrayCopy {
   exe: string
   ownsLoginItem: boolean
   /** Where an installer puts shortcuts, in the order they are searched. */

@@ -4,9 +4,9 @@ import type { Display, Point, Rectangle, Size } from 'electron'
 
 export const HARNESS_VARIABLE = 'PALVORIN_HARNESS_DISPLAY'
 
-export type HarnessDisplay = Pick<Display, 'id' | 'bounds' | 'workArea' | 'scaleFactor'>
+type HarnessDisplay = Pick<Display, 'id' | 'bounds' | 'workArea' | 'scaleFactor'>
 
-export interface Desk {
+interface Desk {
   displays: HarnessDisplay[]
   primary: HarnessDisplay
 }

@@ -17,7 +17,7 @@ function createCrashLoopGuard({ max = 3, windowMs = 5 * 60_000, now = systemCloc
 
 export const isRendererCrash = (reason: string): boolean => reason !== 'clean-exit'
 
-export interface RecoveryHost {
+interface RecoveryHost {
   clock: Clock
   /** The window is there, and the program is not quitting. */
   canReload(): boolean

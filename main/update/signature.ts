@@ -17,7 +17,7 @@ export type RefusalReason =
   'no-trusted-keys' | 'malformed' | 'unsigned' | 'bad-signature' | 'unknown-key' | 'unreadable' | 'hash-mismatch'
 
 export type Refusal = { ok: false; reason: RefusalReason }
-export type UpdateVerdict = { ok: true; fields: SignedUpdateFields; keyId: string } | Refusal
+type UpdateVerdict = { ok: true; fields: SignedUpdateFields; keyId: string } | Refusal
 
 export const refuse = (reason: RefusalReason): Refusal => ({ ok: false, reason })
 

@@ -13,7 +13,7 @@ export interface Box {
 }
 
 /** Without a button, the box was closed. */
-export interface BoxAnswer {
+interface BoxAnswer {
   button?: string
   checked?: boolean
 }

@@ -23,7 +23,7 @@ export type Consent = Frozen<{
   dropsAt?: number
 }>
 
-export type Draft = Frozen<AiDraftRecord & { userId: string; tokenId: string }>
+type Draft = Frozen<AiDraftRecord & { userId: string; tokenId: string }>
 
 export const tokens = storedTable<Token>('ai-tokens')
 export const consents = storedTable<Consent>('ai-consents')

@@ -42,7 +42,7 @@ export type Admission =
       mayControl?(): boolean
     }
 
-export interface RoomGuests {
+interface RoomGuests {
   has(userId: string): boolean
   /** Someone was rung in. That gives them no right which they lack. */
   invite?(userId: string): void

@@ -11,7 +11,7 @@ import { type Reached, reach, readersAt, seatInThread } from './access.ts'
 import type { Item } from './items.ts'
 
 /** One device and one item. "tap": it takes the item only when its person asks. "gone": it had the item once. */
-export type Stake = Frozen<{
+type Stake = Frozen<{
   mediaId: string
   sessionId: string
   userId: string

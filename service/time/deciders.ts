@@ -10,7 +10,7 @@ import type { HoursRequest, LeaveRequest } from './records.ts'
 import { type Colleague, colleagueOf, colleaguesIn, mayDecide } from './rights.ts'
 import type { Who } from './tables.ts'
 
-export type AnyRequest = LeaveRequest | HoursRequest
+type AnyRequest = LeaveRequest | HoursRequest
 
 const isLeave = (request: AnyRequest): request is LeaveRequest => 'typeId' in request
 

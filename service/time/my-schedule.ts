@@ -7,7 +7,7 @@ import type { Context } from '../core/context.ts'
 import { absencesOf, shownHours } from './absences.ts'
 import { daysIn, personOf } from './person.ts'
 
-export interface ScheduleDay {
+interface ScheduleDay {
   dayKey: string
   /** The hours to be worked; null when no contract is in force. */
   blocks: DayBlocks | null
@@ -16,7 +16,7 @@ export interface ScheduleDay {
   away?: 'day' | 'part'
 }
 
-export interface CompanySchedule {
+interface CompanySchedule {
   communityId: string
   communityName: string
   zone: string

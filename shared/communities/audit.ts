@@ -11,7 +11,7 @@ const AUDIENCE_PERMS = {
   contract: PERM.MANAGE_SCHEDULE,
 }
 
-export interface AuditActionMeta {
+interface AuditActionMeta {
   /** Follows the actor's name. */
   label: string
   targetKind: AuditTargetKind

@@ -49,7 +49,7 @@ export interface RoleEdit {
   editable: boolean
 }
 
-export interface RolePermRowState {
+interface RolePermRowState {
   granted: boolean
   effective: boolean
   via: 'administrator' | 'everyone' | null

@@ -1,7 +1,7 @@
 // Who reports to whom in a company.
 import type { MemberPosition } from '../frames/index.ts'
 
-export interface OrgChartNode<Member> {
+interface OrgChartNode<Member> {
   member: Member
   depth: number
   reports: OrgChartNode<Member>[]

@@ -9,7 +9,7 @@ const PERM_CATEGORY_META = [
   { category: 'company', label: 'Company' },
 ] as const
 
-export type PermCategory = (typeof PERM_CATEGORY_META)[number]['category']
+type PermCategory = (typeof PERM_CATEGORY_META)[number]['category']
 
 export interface PermLabel {
   bit: number
@@ -23,7 +23,7 @@ export interface PermMeta extends PermLabel {
   tier: 'base' | 'company'
 }
 
-export interface PermSection {
+interface PermSection {
   category: PermCategory
   label: string
   perms: PermMeta[]

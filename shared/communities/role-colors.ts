@@ -1,4 +1,4 @@
-export interface RoleColorPreset {
+interface RoleColorPreset {
   id: string
   label: string
   /** The swatch's colour, which is the same in both themes. */

@@ -33,7 +33,7 @@ const emojiIn = (text: string): string[] => text.match(STRETCH_RE)?.flatMap(emoj
 
 export const hasEmoji = (text: string): boolean => emojiIn(text).length > 0
 
-export interface TextPiece {
+interface TextPiece {
   text: string
   isEmoji: boolean
 }

@@ -19,7 +19,7 @@ export type Rsvp = 'yes' | 'maybe' | 'no'
 export type EventVisibility = 'channel' | 'invitees'
 export type EventScope = 'occurrence' | 'series'
 
-export interface EventAttendee {
+interface EventAttendee {
   userId: string
   rsvp?: Rsvp
 }

@@ -64,7 +64,7 @@ export type MediaUnavailableReason = (typeof MEDIA_UNAVAILABLE_REASONS)[number]
 export type MediaRequestState = (typeof MEDIA_REQUEST_STATES)[number]
 export type MediaDirectState = (typeof MEDIA_DIRECT_STATES)[number]
 export type UploadRefusedReason = (typeof MEDIA_UPLOAD_REFUSED_REASONS)[number]
-export type DirectOutcome = 'delivered' | 'failed' | 'gone' | 'declined'
+type DirectOutcome = 'delivered' | 'failed' | 'gone' | 'declined'
 
 // What a newer server may add reads as the value that does no harm.
 const knownMediaReason = orElse(oneOf(...MEDIA_UNAVAILABLE_REASONS), 'retry')

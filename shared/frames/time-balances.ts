@@ -43,7 +43,7 @@ export interface CarriedPot extends CarriedHours {
   lots?: readonly CarriedBatch[]
 }
 
-export interface YearPot {
+interface YearPot {
   entitlementMinutes: number | null
   /** The rest of the entitlement is extra. */
   statutoryMinutes?: number

@@ -193,7 +193,7 @@ export const HOLIDAY_FRAMES = {
   },
 } satisfies FrameTable
 
-export type HolidayServerFrame = FramesOf<typeof HOLIDAY_FRAMES>
+type HolidayServerFrame = FramesOf<typeof HOLIDAY_FRAMES>
 export type HolidayCalendarsFrame = Extract<HolidayServerFrame, { type: 'holiday-calendars' }>
 export type HolidayTemplateFrame = Extract<HolidayServerFrame, { type: 'holiday-template-preview' }>
 export type HolidayImpactFrame = Extract<HolidayServerFrame, { type: 'holiday-impact' }>

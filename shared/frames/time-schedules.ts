@@ -267,6 +267,6 @@ export const SCHEDULE_FRAMES = {
   },
 } satisfies FrameTable
 
-export type ScheduleServerFrame = FramesOf<typeof SCHEDULE_FRAMES>
+type ScheduleServerFrame = FramesOf<typeof SCHEDULE_FRAMES>
 export type ScheduleImpactFrame = Extract<ScheduleServerFrame, { type: 'member-schedule-impact' }>
 export type WorkingRulesFrame = Extract<ScheduleServerFrame, { type: 'working-rules' }>

@@ -1,6 +1,6 @@
 import type { MentionEntry } from '../frames/index.ts'
 
-export interface MentionSpan {
+interface MentionSpan {
   /** The index of the at sign. */
   start: number
   end: number

@@ -3,7 +3,7 @@ import { isPlainText, mustStayPlain } from './guards.ts'
 import { type BodyBlock, isEmptyBlock, normalizeBlocks } from './normalize.ts'
 import { syntaxTree } from './syntax-tree.ts'
 
-export type ParsedBody = { kind: 'plain'; text: string } | { kind: 'md'; blocks: BodyBlock[] }
+type ParsedBody = { kind: 'plain'; text: string } | { kind: 'md'; blocks: BodyBlock[] }
 
 /** `treeOf` lets a caller that has parsed the body before hand in a copy of that tree. */
 export function parseMessageBody(body: string, options: BodyOptions = {}, treeOf = syntaxTree): ParsedBody {

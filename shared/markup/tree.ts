@@ -6,7 +6,7 @@ export const SPOILER_CLASS = 'md-spoiler'
 export const MENTION_CLASS = 'md-mention'
 
 /** A node that the renderer draws as a `span` with these attributes. */
-export interface SpanNode extends Parent {
+interface SpanNode extends Parent {
   type: 'span'
   data: Data & { hName: 'span'; hProperties: Properties }
   children: PhrasingContent[]

@@ -6,7 +6,7 @@ import { aesGcm, type OwnBytes, randomBytes } from './web-crypto.ts'
 
 const NONCE_BYTES = 12
 
-export interface Encryptor {
+interface Encryptor {
   readonly keyEnvelope: string
   readonly chunkSize: number
   encryptChunk(index: number, plaintext: Uint8Array, isFinal: boolean): Promise<OwnBytes>

@@ -1,4 +1,4 @@
-export type EnvelopeErrorKind = 'parse' | 'state' | 'order' | 'chunk-size' | 'auth' | 'incomplete'
+type EnvelopeErrorKind = 'parse' | 'state' | 'order' | 'chunk-size' | 'auth' | 'incomplete'
 
 /** A media object or its key is broken. Unlike a temporary failure, trying again can't help. */
 export class EnvelopeError extends Error {

@@ -28,7 +28,7 @@ const KCV_LABEL = 'pv-cmk-kcv-v1'
 
 type WrapFormat = typeof MEDIA_WRAP
 
-export type WrapErrorKind = 'bad-input' | 'bad-pub' | 'bad-wrap'
+type WrapErrorKind = 'bad-input' | 'bad-pub' | 'bad-wrap'
 
 export class WrapError extends Error {
   override readonly name = 'WrapError'

@@ -15,7 +15,7 @@ const GROUP_DIGITS = 5
 const HALF_GROUPS = HALF_BYTES / GROUP_BYTES
 const DEVICE_GROUPS = 4
 
-export interface SafetyParty {
+interface SafetyParty {
   userId: string
   aikPub: string
 }

@@ -20,7 +20,7 @@ export const HK_BUNDLE_VERSION = 7
 export const RECOVERY_BLOB_VERSION = 8
 
 /** For fixed vectors only. Both are drawn at random when absent. */
-export interface SealOptions {
+interface SealOptions {
   ephSecretKey?: Uint8Array
   nonce?: Uint8Array
 }

@@ -49,7 +49,7 @@ export interface TestChain {
   link?: ResetLink
 }
 
-export interface ChainChange {
+interface ChainChange {
   add?: TestDevice[]
   remove?: TestDevice[]
   /** New keys, or null to remove the entry. Version 2 only. */

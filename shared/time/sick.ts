@@ -57,7 +57,7 @@ export const poortwachterLabel = (week: number): string =>
 export const nextPoortwachterStep = (steps: readonly SickStep[]): SickStep | undefined =>
   steps.find(({ done }) => !done)
 
-export interface SickFigure {
+interface SickFigure {
   /** "none" shows nothing; "unset" has no allowance. */
   state: 'none' | 'unset' | 'ok' | 'over'
   figure: string

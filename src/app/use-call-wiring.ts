@@ -18,7 +18,7 @@ const LEAVE_CALL = {
   confirmLabel: 'Leave',
 }
 
-export type CallWiringSession = Pick<CallSession, 'state' | 'leave' | 'acceptCall' | 'declineIncoming'>
+type CallWiringSession = Pick<CallSession, 'state' | 'leave' | 'acceptCall' | 'declineIncoming'>
 
 /** Connects the call to the other domains. Returns a `leave` that asks first while others are in the call. */
 export function useCallWiring(

@@ -5,7 +5,7 @@ import type { FocusFacts } from './key-guard.ts'
 
 export type Point = Electron.Point
 
-export type OwnWindow = Pick<
+type OwnWindow = Pick<
   Electron.BrowserWindow,
   'isDestroyed' | 'isVisible' | 'isMinimized' | 'isFocused' | 'getBounds' | 'getNativeWindowHandle'
 >

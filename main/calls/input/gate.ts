@@ -4,7 +4,7 @@ import { resolveSurface, type Surface } from './surface.ts'
 import { startTakeoverWatch, type TakeoverWatch } from './takeover.ts'
 import { createTokenBucket } from './token-bucket.ts'
 
-export interface GateDependencies extends InjectorDependencies {
+interface GateDependencies extends InjectorDependencies {
   /** A code window or a question of the vault waits for the person. */
   held(): boolean
   onPaused(paused: boolean): void

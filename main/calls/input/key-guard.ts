@@ -37,7 +37,7 @@ export interface FocusFacts {
   ownPid: number
 }
 
-export interface KeyPress {
+interface KeyPress {
   vk: number
   focus: FocusFacts
   ownKeybinds: readonly OwnKeybind[]

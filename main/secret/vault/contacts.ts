@@ -12,7 +12,7 @@ import type { VaultCore } from './core.ts'
 import { type PinnedRecord, type SecretAccountRecord, seedOf } from './record.ts'
 import { certified, seeding } from './standing.ts'
 
-export interface ScanResult {
+interface ScanResult {
   result: 'mismatch' | 'declined' | 'verified'
   pin: RosterPin | null
 }

@@ -14,7 +14,7 @@ export interface DeviceSecrets {
 }
 
 /** By contact id. The ids are foreign: read with `seedOf`, and add by a computed key or `Object.fromEntries`. */
-export type Seeds = Readonly<Record<string, CarriedPin>>
+type Seeds = Readonly<Record<string, CarriedPin>>
 
 /** Key material that was set aside. */
 export interface RetiredEntry extends DeviceSecrets {

@@ -16,7 +16,7 @@ import type { Envelope } from './envelopes.ts'
 
 export type Refusal = DmRejectReason | 'invalid'
 
-export interface Sealed {
+interface Sealed {
   envelope: Envelope
   header: MessageHeader
   headerBytes: Uint8Array

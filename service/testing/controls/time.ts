@@ -53,7 +53,7 @@ const newest = <Row>(rows: readonly Row[]): Row => must(rows.at(-1), 'row')
 const thisYearOf = (ctx: Context, communityId: string, userId: string) =>
   leaveYearOfDay(personOf(ctx, { communityId, userId }).today)
 
-export interface ContractSeed extends Partial<Omit<ScheduleBody, 'contractedWeeklyMinutes'>> {
+interface ContractSeed extends Partial<Omit<ScheduleBody, 'contractedWeeklyMinutes'>> {
   /** Of Monday to Friday, as in "9-12.5 13-17". Not read with `blocks`. */
   hours?: string
 }

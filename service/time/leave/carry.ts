@@ -6,13 +6,13 @@ import { sumOf } from '../../../shared/time/numbers.ts'
 import { compareDays } from '../person.ts'
 
 /** Hours from one earlier year. */
-export interface Lot extends Pick<CarriedBatch, 'kind' | 'fromYear'> {
+interface Lot extends Pick<CarriedBatch, 'kind' | 'fromYear'> {
   minutes: number
   expiresOn: string | null
 }
 
 /** What a year starts with. */
-export interface Carried {
+interface Carried {
   /** In the order of their use: what expires first, then the oldest. */
   lots: readonly Lot[]
   /** Below 0 for a deficit, which has no lots. */
@@ -31,7 +31,7 @@ export interface YearFigures {
   charges: readonly { dayKey: string; minutes: number; pot: LeavePot }[]
 }
 
-export interface SpentYear extends YearFigures {
+interface SpentYear extends YearFigures {
   carried: Carried
   /** What is left of each lot, expired or not. */
   lots: readonly Lot[]

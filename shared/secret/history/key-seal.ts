@@ -24,7 +24,7 @@ const FLAG_ANCHOR = 2
 const FORMAT = [CTX_KEYSEAL_INFO, CTX_KEYSEAL_AAD] as const
 
 /** The roster that a seal belongs to, and the device that it is for. */
-export interface KeySealTarget {
+interface KeySealTarget {
   userId: string
   aikPub: string
   epoch: number
@@ -44,8 +44,7 @@ export interface KeySealContents {
 export type KeySealRoster = Omit<SecretRosterV2, 'prevHash' | 'devices'>
 
 /** "shape" and "no-open": junk, or for another device. "bad-key": made for this roster, but with wrong keys. */
-export type OpenedKeySeal =
-  { ok: true; contents: KeySealContents } | { ok: false; reason: 'shape' | 'no-open' | 'bad-key' }
+type OpenedKeySeal = { ok: true; contents: KeySealContents } | { ok: false; reason: 'shape' | 'no-open' | 'bad-key' }
 
 const keySealBind = ({ userId, aikPub, epoch, hkId, sdId }: KeySealTarget) =>
   concat(

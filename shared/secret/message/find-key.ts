@@ -5,7 +5,7 @@ import { HASH_BYTES, KEY_BYTES, SECRET_HK_WRAPS_MAX } from '../limits.ts'
 import { messageKeys } from './content-key.ts'
 import type { MessageHeader, SecretEnvelope } from './types.ts'
 
-export interface UnwrapAsk {
+interface UnwrapAsk {
   fromUserId: string
   uuid: string
   editSeq: number
@@ -25,7 +25,7 @@ export interface KeySources {
   }
 }
 
-export interface FoundKey {
+interface FoundKey {
   ck: Uint8Array
   encKey: Uint8Array
 }

@@ -8,7 +8,7 @@ import type { HeaderParty, MessageHeader } from './types.ts'
 
 export type HeadAlert = 'shown-other-list' | 'peer-on-old-keys' | 'unknown-own-aik' | 'own-head-differs'
 
-export interface HeadAudit {
+interface HeadAudit {
   alerts: HeadAlert[]
   /** A head differs from what the pins recorded. */
   split: boolean

@@ -37,7 +37,7 @@ export interface OpenedMessage {
   ck: Uint8Array
 }
 
-export type OpenResult = OpenedMessage | { ok: false; reason: OpenFailure; header?: MessageHeader; audit?: PublicAudit }
+type OpenResult = OpenedMessage | { ok: false; reason: OpenFailure; header?: MessageHeader; audit?: PublicAudit }
 
 interface Sender {
   isMine: boolean

@@ -13,7 +13,7 @@ export interface ListedDevice {
   held?: { removed: boolean }
 }
 
-export type DeviceAt =
+type DeviceAt =
   ListedDevice | { kind: 'not-listed' | 'unknown-aik' | 'untrusted' | 'earlier' | 'forgotten' | 'pending' | 'stale' }
 
 const NOT_LISTED = { kind: 'not-listed' } as const

@@ -27,7 +27,7 @@ export interface MessageToSeal extends Pick<MessageHeader, 'kind' | 'uuid' | 'ed
 }
 
 /** Not signed yet: the vault signs `headerB64` and `ctHash`. */
-export interface SealedMessage {
+interface SealedMessage {
   headerB64: string
   ct: string
   ctHash: Uint8Array

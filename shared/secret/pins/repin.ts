@@ -6,7 +6,7 @@ import { addHeld, heldAikOf, keyOnly, remember, rememberAll } from './held.ts'
 import { hasLeft } from './queries.ts'
 import { type CarriedPin, isKeyText, PIN_REMOVED_MAX, type RosterPage, type RosterPin } from './types.ts'
 
-export interface RepinResult {
+interface RepinResult {
   /** Null when the re-pin is given up; the old pin then stays as it was. */
   pin: RosterPin | null
   needMore: boolean

@@ -95,7 +95,7 @@ export interface SideWalk {
   restarted?: true
 }
 
-export interface CarriedChange {
+interface CarriedChange {
   /** The AIK that the person last accepted. */
   fromAikPub: string
   /** Every hop since then had a valid reset link. */

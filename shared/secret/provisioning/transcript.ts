@@ -33,7 +33,7 @@ export interface Newcomer {
   platform: SecretPlatform
 }
 
-export interface TranscriptInput extends Newcomer {
+interface TranscriptInput extends Newcomer {
   flow: ProvisionFlow
   userId: string
   aSdId: string

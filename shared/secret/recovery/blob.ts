@@ -25,7 +25,7 @@ export interface RecoveryBlob extends AnchorBlock {
 }
 
 export type RecoveryBlobFault = 'shape' | 'no-open' | 'mismatch' | 'anchor' | 'links' | 'aik'
-export type OpenedRecoveryBlob = { ok: true; contents: RecoveryBlob } | { ok: false; reason: RecoveryBlobFault }
+type OpenedRecoveryBlob = { ok: true; contents: RecoveryBlob } | { ok: false; reason: RecoveryBlobFault }
 
 const blobBind = (userId: string, recPub: string) => concat(lpId(userId), fromB64(recPub, KEY_BYTES, 'recPub'))
 

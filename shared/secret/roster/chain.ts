@@ -17,7 +17,7 @@ export interface RosterHead extends Pick<SecretRoster, 'aikPub' | 'epoch' | 'dev
   hash: string
 }
 
-export interface RosterHeadV2 {
+interface RosterHeadV2 {
   roster: Omit<SecretRosterV2, 'prevHash' | 'linkedStart' | 'restoredStart'>
   hash: string
 }
@@ -27,9 +27,9 @@ export interface RosterDiff {
   removed: RosterDevice[]
 }
 
-export type RecoveryChange = 'none' | 'kept' | 'added' | 'removed' | 'replaced'
+type RecoveryChange = 'none' | 'kept' | 'added' | 'removed' | 'replaced'
 
-export interface RosterDiffV2 extends RosterDiff {
+interface RosterDiffV2 extends RosterDiff {
   hkRotated: boolean
   recovery: RecoveryChange
 }

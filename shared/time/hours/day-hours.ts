@@ -3,7 +3,7 @@ import type { DayBlocks, HolidayDayRecord, ScheduleBody } from '../../frames/ind
 import { isCalendarDay, weekdayOfDayKey } from '../calendar-days.ts'
 import { calendarDayInZone, zoneOrDevice } from '../zones.ts'
 
-export interface MemberDay {
+interface MemberDay {
   dayKey: string
   /** In any order. */
   schedules: readonly ScheduleBody[]
@@ -11,7 +11,7 @@ export interface MemberDay {
 }
 
 /** The name of a calendar's holiday on a day, or null. */
-export type HolidayLookup = (calendarId: string, dayKey: string) => string | null
+type HolidayLookup = (calendarId: string, dayKey: string) => string | null
 
 export interface CompanyHolidays {
   defaultCalendarId: string | null

@@ -56,7 +56,7 @@ export function flexRefusal(before: DayBlocks, after: DayBlocks, rules: DayRules
   return placementRefusal(after, rules, nowMinute)
 }
 
-export interface OwnChange {
+interface OwnChange {
   /** Only the days that really change. */
   changes: readonly DayChange[]
   rulesFor(dayKey: string): DayRules | null
@@ -67,7 +67,7 @@ export interface OwnChange {
   nowMinute: number
 }
 
-export interface OwnWritePlan {
+interface OwnWritePlan {
   /** False: it is sent as a change request. */
   direct: boolean
   refusals: { dayKey: string; reason: string }[]

@@ -12,7 +12,7 @@ export interface StatementLine {
   minutes: number | null
 }
 
-export interface CarriedBatchRow {
+interface CarriedBatchRow {
   key: string
   label: string
   /** What is left; null on the line of an expired batch. */

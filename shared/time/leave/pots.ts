@@ -2,7 +2,7 @@
 import type { CarriedHours, LeavePot, LeavePots } from '../../frames/index.ts'
 import { sumOf } from '../numbers.ts'
 
-export type LeaveCharge = Record<LeavePot, number>
+type LeaveCharge = Record<LeavePot, number>
 
 /** A server that sends no batches has told of the whole pot as one. */
 export const carriedBatches = ({ carried }: LeavePots): readonly CarriedHours[] =>

@@ -24,7 +24,7 @@ import {
 } from './days.ts'
 import { type RawPattern, workPatternDay } from './patterns.ts'
 
-export interface WorkMark extends PartAt {
+interface WorkMark extends PartAt {
   dayKey: string
 }
 

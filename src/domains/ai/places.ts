@@ -4,7 +4,7 @@ import type { ByKey } from '../../ground/state/records.ts'
 import { type ChannelRecord, type CommunityRecord, postableChannels } from '../communities/index.ts'
 import { type GroupRecord, groupLabel } from '../groups/index.ts'
 
-export interface AiPlaceChoice {
+interface AiPlaceChoice {
   ref: AiPlaceRef
   name: string
   allowsAi: boolean

@@ -9,7 +9,7 @@ import { useConnectionApi } from '../../ground/gateway/connection-context.ts'
 import { usePeople } from '../communities/index.ts'
 import { useTimeApi, useTimeReads } from '../time/index.ts'
 
-export interface ColleagueAway extends AbsenceSpan {
+interface ColleagueAway extends AbsenceSpan {
   /** Differs for two parts of one day. */
   id: string
   userId: string

@@ -5,7 +5,7 @@ export const CALL_BACK_LABEL = 'Call back'
 export const ASK_CALL_BACK_LABEL = 'Ask to call back'
 export const ASKED_CALL_BACK_LABEL = 'Asked them to call you back'
 
-export interface CallRowView {
+interface CallRowView {
   icon: 'outgoing' | 'incoming' | 'missed' | 'declined'
   label: string
   detail?: string

@@ -46,7 +46,7 @@ function findPerson(userId: string, { self, friends, groups, communityRosters }:
   return friends.find(isThem) ?? groupMembers().find(isThem) ?? communityMember() ?? null
 }
 
-export interface PeerAvatar {
+interface PeerAvatar {
   /** Gives the automatic colour to someone without an accent. */
   seed: string
   accent?: string

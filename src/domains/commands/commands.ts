@@ -31,7 +31,7 @@ interface CommandsState {
   privateReplies: PrivateReplies
 }
 
-export interface CommandsApi extends CommandsState {
+interface CommandsApi extends CommandsState {
   requestCommandRecents(communityId: string, channelId: string): void
   /** What the person is told stands in `commandStatus`. */
   invokeCommand(invocation: Invocation): Promise<InvokeOutcome>

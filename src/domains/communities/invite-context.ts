@@ -1,6 +1,6 @@
 import { createContext, useContext } from 'react'
 
-export interface InviteContextValue {
+interface InviteContextValue {
   /** The web address that invite links are built on. */
   inviteBase: string
   openCommunity(communityId: string): void

@@ -23,7 +23,7 @@ import type { Outcomes } from './outcomes.ts'
 /** By user id. */
 export type Roster = ByKey<RosterMember>
 
-export interface AuditPages {
+interface AuditPages {
   entries: readonly AuditLogEntry[]
   /** Older entries exist. */
   more: boolean
@@ -51,7 +51,7 @@ export interface Records {
 }
 
 /** Every map is by channel id. */
-export interface ChannelThreads {
+interface ChannelThreads {
   channelMessages: ByKey<Messages>
   channelUnread: Counts
   channelMentionUnread: Counts

@@ -24,7 +24,7 @@ export interface Situation {
   toast: ShowToast
 }
 
-export interface MessageDetails {
+interface MessageDetails {
   /** It names the person, or replies to them. */
   mention?: boolean
   kind?: PreviewKind

@@ -3,7 +3,7 @@ import type { TimeNotice } from '../../../shared/frames/index.ts'
 /** Names what a notification or a search hit opens. The main process sends the tag back unchanged. */
 export type NotificationTag = string
 
-export type NotificationTarget =
+type NotificationTarget =
   | { kind: 'friends' }
   | { kind: 'dm'; userId: string }
   | { kind: 'sdm'; userId: string }

@@ -9,7 +9,7 @@ import { isLoginError, type LoginError } from './texts.ts'
 
 export type Outcome<Error, Success = unknown> = ({ ok: true } & Success) | { ok: false; error: Error }
 
-export type EmailLinkOutcome = Outcome<'network' | 'rate-limited' | 'failed'>
+type EmailLinkOutcome = Outcome<'network' | 'rate-limited' | 'failed'>
 
 export type LoginOutcome = Outcome<LoginError, { self: UserRecord; remembered: boolean }>
 

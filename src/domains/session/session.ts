@@ -8,7 +8,7 @@ import { createLoginAttempts } from './login-attempts.ts'
 import { askResetLink, askSignup, askVerifyLink, type Outcome } from './requests.ts'
 import { type LoginError, SIGN_OUT_NOTICE } from './texts.ts'
 
-export interface SessionState {
+interface SessionState {
   self: UserRecord | null
   /** False until it is known whether a stored login still holds. */
   checked: boolean

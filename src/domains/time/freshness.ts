@@ -27,7 +27,7 @@ export type TimeAnswer = Extract<TimeServerFrame, { type: AnswerType }>
 /** A request frame whose answer is held. `need` names the days that must be held, where more are asked for. */
 export type TimeRead = Extract<TimeClientFrame, { type: (typeof READ_ANSWERED_BY)[AnswerType] }> & { need?: DayRange }
 
-export type ReadStatus = 'missing' | 'stale' | 'fresh'
+type ReadStatus = 'missing' | 'stale' | 'fresh'
 
 export const isTimeAnswer = (frame: { type: string }): frame is TimeAnswer =>
   Object.hasOwn(READ_ANSWERED_BY, frame.type)

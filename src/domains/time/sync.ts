@@ -84,7 +84,7 @@ function createTimeSync(options: () => TimeSyncOptions) {
   }
 }
 
-export type TimeApi = TimeState & ReturnType<typeof createTimeSync>['actions']
+type TimeApi = TimeState & ReturnType<typeof createTimeSync>['actions']
 
 export const useTimeSync = (options: TimeSyncOptions): Slice<TimeApi> => useSlice(options, createTimeSync)
 

@@ -1,7 +1,7 @@
 import type { FailedInstall, UpdateStatus } from '../../../bridge/records.ts'
 
 /** What the main process has reported about updates. */
-export interface UpdateState {
+interface UpdateState {
   /** The last status that the main process sent. */
   status: UpdateStatus | null
   /** The last run handed an update to the installer, and the installation failed. */

@@ -14,7 +14,7 @@ export interface HistoryPage {
   aroundId?: string
 }
 
-export interface LoadedHistory {
+interface LoadedHistory {
   messages: Messages
   hasMore: boolean
   /** The list is a jumped window that stops short of the newest message. */

@@ -1,6 +1,6 @@
 import { type ByKey, without } from '../state/records.ts'
 
-export type LongTextEntry = {
+type LongTextEntry = {
   /** The message's conversation, so that the request can be sent again. */
   ref: string
   /** The version of the message that the entry is for; 0 for one never edited. */

@@ -4,7 +4,7 @@ import { type Badges, markedRead, NO_BADGES, type ServerCounts, sentReadsToKeep,
 import { pruneWhere } from './prune.ts'
 
 /** Which conversation of a chat slice is being read, what is unread in the others, and what the server was told. */
-export interface Reading {
+interface Reading {
   badges: Store<Badges>
   setActive(key: string | null): void
   /** The conversation that was active last, which a reconnect loads again. */

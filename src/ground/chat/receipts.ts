@@ -9,7 +9,7 @@ export interface ReadCursor {
   at?: number
 }
 
-export type Receipt = { kind: 'seen'; at: number } | { kind: 'delivered' }
+type Receipt = { kind: 'seen'; at: number } | { kind: 'delivered' }
 
 const cursorAt = (upTo: number, at: number | undefined): ReadCursor => (at === undefined ? { upTo } : { upTo, at })
 

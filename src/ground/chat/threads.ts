@@ -146,7 +146,7 @@ export const withReaction = (threads: Threads, key: string, change: ReactionChan
     changeMessage(list, change.messageId, (message) => applyReaction(message, change)),
   )
 
-export interface PinChange {
+interface PinChange {
   messageId: string
   userId: string
   pinned: boolean

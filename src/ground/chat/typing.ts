@@ -4,7 +4,7 @@ import { createStore, type Store } from '../state/store.ts'
 import { pruneWhere } from './prune.ts'
 import { TYPING_AUTOCLEAR_MS } from './timing.ts'
 
-export interface TypingMarks {
+interface TypingMarks {
   marks: Store<ByKey<boolean>>
   set(key: string, isTyping: boolean): void
   reset(): void

@@ -18,7 +18,7 @@ export interface ConnectionState {
   updateRequired: { minVersion: string } | null
 }
 
-export interface GatewayConnection {
+interface GatewayConnection {
   state: Pick<Store<ConnectionState>, 'get' | 'subscribe'>
   getIceServers(): IceServer[]
   getSessionId(): string | null

@@ -7,7 +7,7 @@ export const REASK_MS = 4000
 export const REASK_TRIES = 5
 const IN_FLIGHT_MS = 3000
 
-export interface Reask {
+interface Reask {
   /** Grows with every re-ask and retry. List it among the inputs of the effect that sends the read. */
   tick: number
   /** Every re-ask was made, and the answer is still missing. */

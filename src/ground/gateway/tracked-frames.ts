@@ -6,7 +6,7 @@ const CHANGE_TYPES = [...EDIT_TYPES, 'dm-delete', 'group-delete', 'channel-delet
 
 type Edit = ClientFrameOf<(typeof EDIT_TYPES)[number]>
 /** An edit or a deletion of a message. */
-export type Change = ClientFrameOf<(typeof CHANGE_TYPES)[number]>
+type Change = ClientFrameOf<(typeof CHANGE_TYPES)[number]>
 
 const isEdit = (frame: ClientFrame): frame is Edit => EDIT_TYPES.some((type) => type === frame.type)
 export const isChange = (frame: ClientFrame): frame is Change => CHANGE_TYPES.some((type) => type === frame.type)

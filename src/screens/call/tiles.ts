@@ -32,7 +32,7 @@ export interface CallTile {
   accent: string
 }
 
-export interface OwnMedia {
+interface OwnMedia {
   name: string
   stream: MediaStream | null
   screenStream: MediaStream | null

@@ -17,7 +17,7 @@ export interface DisplayContext {
   rosters: ByKey<Roster>
 }
 
-export interface HitGroup {
+interface HitGroup {
   /** The conversation's reference. */
   key: string
   kind: keyof typeof PREFIX

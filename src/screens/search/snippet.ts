@@ -2,7 +2,7 @@ const LEAD = 48
 const TAIL = 120
 const NO_MATCH_LEAD = 160
 
-export interface Snippet {
+interface Snippet {
   before: string
   match: string
   after: string

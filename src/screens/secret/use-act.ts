@@ -8,7 +8,7 @@ export interface ActMessage {
 }
 
 /** May return the text that tells how it went. */
-export type Action = () => Promise<unknown>
+type Action = () => Promise<unknown>
 export type RunAct = (action: Action) => Promise<void>
 
 /** Runs a screen's actions: busy meanwhile, then the action's text or its failure as the message. */

@@ -14,7 +14,7 @@ import { FRIENDS_FIELDS, type RootSettings, type SettingsDomains, settingsModels
 import type { SettingsTarget } from './page.ts'
 import { SettingsPage } from './SettingsPage.tsx'
 
-export interface SettingsHostProps extends RootSettings {
+interface SettingsHostProps extends RootSettings {
   overlays: { settingsTarget: SettingsTarget | null; closeSettings(): void }
 }
 

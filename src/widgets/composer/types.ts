@@ -9,7 +9,7 @@ export interface MentionCandidate extends MentionEntry {
   avatarUrl?: string | null
 }
 
-export interface SubmitExtra {
+interface SubmitExtra {
   /** Absent when nobody is mentioned. */
   mentions?: MentionEntry[]
 }

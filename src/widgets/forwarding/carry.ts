@@ -35,8 +35,7 @@ interface Attempt {
   isStale(): boolean
 }
 
-export type Carried =
-  { kind: 'ready'; extras: SendExtra } | { kind: 'stopped'; problem: ForwardProblem } | { kind: 'stale' }
+type Carried = { kind: 'ready'; extras: SendExtra } | { kind: 'stopped'; problem: ForwardProblem } | { kind: 'stale' }
 
 const TEXT_ONLY: Carried = { kind: 'ready', extras: {} }
 const STALE: Carried = { kind: 'stale' }

@@ -18,7 +18,7 @@ export interface ForwardPosting {
   onSent(dest: ForwardDestination, dropped: number): void
 }
 
-export type ForwardFlowOptions = ForwardPosting & Carrier & { subject: ForwardTarget | null }
+type ForwardFlowOptions = ForwardPosting & Carrier & { subject: ForwardTarget | null }
 
 /** The run of one forward. A new attempt, another subject or unmounting abandons the one under way: it never posts. */
 export function useForwardFlow(options: ForwardFlowOptions) {

@@ -78,7 +78,7 @@ export const pendingBubbles = (sends: PendingList, selfId: string, newestTs?: nu
 
 type ById = (id: string) => void
 
-export interface PendingActions {
+interface PendingActions {
   retry?: ById
   discard?: ById
 }

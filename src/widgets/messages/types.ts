@@ -2,7 +2,7 @@ import type { ChatMessage, MentionEntry } from '../../../shared/frames/index.ts'
 import type { MentionCandidate } from '../composer/index.ts'
 
 /** What a secret thread adds to a message. */
-export interface SecretAnnotation {
+interface SecretAnnotation {
   /** A control line, which the thread draws itself. */
   systemLine?: string
   /** Why the message didn't open. Such a row has no verified author. */

@@ -22,7 +22,7 @@ export interface OwedJudgement {
   prevHkId: string
 }
 
-export interface SealsOpened {
+interface SealsOpened {
   record: PinnedRecord
   added: number
   owed?: OwedJudgement

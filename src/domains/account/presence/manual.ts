@@ -4,7 +4,7 @@ import { readText, SK, writeText } from '../../../ground/prefs/index.ts'
 
 export type ManualStatus = Exclude<PresenceStatus, 'offline'>
 
-export interface ManualPick {
+interface ManualPick {
   status: ManualStatus
   /** When a Busy clears itself; null for "until changed", and for every other status. */
   busyUntil: number | null

@@ -17,7 +17,7 @@ export interface WorkBarItem extends WorkLocationSpan {
 }
 
 /** `col` counts half days from 1, and `span` half days. */
-export interface WorkPlacement extends Clipped {
+interface WorkPlacement extends Clipped {
   item: WorkBarItem
   day: string
 }

@@ -13,7 +13,7 @@ export const CAMERA_WATCH = {
   windowMs: 300_000,
 } as const
 
-export interface StallState {
+interface StallState {
   lastFrames: number | null
   lastProgressAt: number
   flatSamples: number

@@ -27,7 +27,7 @@ export interface ControlPolicy {
   controlOff: boolean
 }
 
-export interface ControlMesh {
+interface ControlMesh {
   /** False while the room can't be reached. */
   sendControlRequest(peerId: string): boolean
   sendControlGrant(peerId: string): void

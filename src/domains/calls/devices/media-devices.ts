@@ -3,7 +3,7 @@ import { constant, type Source } from '../../../ground/state/source.ts'
 
 export type Device = Pick<MediaDeviceInfo, 'kind' | 'deviceId' | 'label' | 'groupId'>
 
-export type DeviceLists = Readonly<Record<'mics' | 'cameras' | 'speakers', readonly Device[]>>
+type DeviceLists = Readonly<Record<'mics' | 'cameras' | 'speakers', readonly Device[]>>
 
 const EMPTY: DeviceLists = { mics: [], cameras: [], speakers: [] }
 

@@ -18,7 +18,7 @@ const KINDS = [
   { kind: 'speaker', field: 'speakerId', list: 'speakers' },
 ] as const
 
-export interface DeviceReattach {
+interface DeviceReattach {
   kind: (typeof KINDS)[number]['kind']
   from: string
   to: string

@@ -5,7 +5,7 @@ export interface ScreenDims {
   fps: number
 }
 
-export interface VideoEncodingPlan {
+interface VideoEncodingPlan {
   maxBitrate?: number
   scaleResolutionDownBy: number
   degradationPreference?: 'maintain-resolution'
@@ -41,7 +41,7 @@ function cameraScaleForPeers(peerCount: number): number {
   return peerCount === 2 ? 1.5 : 2
 }
 
-export interface VideoSituation {
+interface VideoSituation {
   isScreen: boolean
   screenDims?: ScreenDims
   peerCount: number

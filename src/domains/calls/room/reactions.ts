@@ -3,7 +3,7 @@ import { type Source, withActions } from '../../../ground/state/source.ts'
 import { createStore } from '../../../ground/state/store.ts'
 import type { MeshConnection } from '../mesh/index.ts'
 
-export interface ReactionBubble {
+interface ReactionBubble {
   key: number
   name: string
   emoji: string

@@ -6,7 +6,7 @@ import { stopTracks } from '../devices/open.ts'
 import { isScreenId, type ShareOptions, type ShareSettings, sharedAudioWarning } from './settings.ts'
 import type { buildSharedAudio, SharedSound } from './shared-audio.ts'
 
-export interface ShareState {
+interface ShareState {
   sharing: boolean
   shareKind: 'screen' | 'window' | null
   /** The main process can inject input into what is shared. Never so for this program's own windows. */

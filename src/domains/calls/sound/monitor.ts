@@ -4,7 +4,7 @@ import { createStore, useOnce } from '../../../ground/state/store.ts'
 import { watchLevels } from './level.ts'
 import { createSpeakingDetector, type MonitorResult, NOBODY_SPEAKING } from './speaking.ts'
 
-export interface MonitorItem {
+interface MonitorItem {
   id: string
   stream: MediaStream | null
   self: boolean

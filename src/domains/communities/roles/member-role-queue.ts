@@ -13,7 +13,7 @@ export interface MemberRoleOp extends Target {
   add: boolean
 }
 
-export interface QueueState {
+interface QueueState {
   queue: readonly MemberRoleOp[]
   /** Set while the head of the queue is on the wire. */
   sent: { at: number } | null

@@ -21,7 +21,7 @@ export interface FileRoom {
   peerUserId?: string
 }
 
-export interface AnnouncedFile {
+interface AnnouncedFile {
   transferId: string
   size: number
   /** Empty when it isn't known. */

@@ -11,7 +11,7 @@ export interface DirectWho {
   self: boolean
 }
 
-export interface DirectCopy {
+interface DirectCopy {
   label: string
   spoken(itemName: string): string
   /** The card offers "Get". */

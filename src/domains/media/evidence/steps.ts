@@ -30,7 +30,7 @@ export interface EvidenceDeps extends MediaLink {
   host(): ReportEvidenceHost | undefined
 }
 
-export interface StepContext extends EvidenceDeps {
+interface StepContext extends EvidenceDeps {
   /** Sends nothing and returns null once the sign-in has ended. */
   ask(frame: EvidenceAsk): Promise<EvidenceAnswer>
   hasEnded(): boolean

@@ -4,7 +4,7 @@ import { isTerminalPhase, type TransferPhase } from '../transfer-view.ts'
 import { mergeRecord, patchTransfer, pruneTransfers, recordToView, type TransferMap, withView } from './transfer-map.ts'
 
 /** The frames whose facts no view shows. Each is another object for every attempt. */
-export interface TransferTransient {
+interface TransferTransient {
   session?: ServerFrameOf<'file-session'>
   relayGrant?: ServerFrameOf<'file-relay-grant'>
   relayIn?: ServerFrameOf<'file-relay-in'>

@@ -6,7 +6,7 @@ export interface GalleryEntry extends Omit<MediaHistoryItem, 'attachments'> {
   att: AttachmentDescriptor
 }
 
-export interface GallerySection {
+interface GallerySection {
   label: string
   /** `index` is the entry's place in the flat list. */
   entries: { entry: GalleryEntry; index: number }[]

@@ -9,7 +9,7 @@ const FRAME_AT_S = 0.5 // the very first frame is often black
 const POSTER_MAX_DIM = 320
 const POSTER_QUALITY = 0.8
 
-export interface VideoProbe {
+interface VideoProbe {
   look: VideoLook
   /** An object URL, which the caller must revoke. */
   posterUrl?: string

@@ -25,7 +25,7 @@ export interface Block {
   key: boolean
 }
 
-export interface Cluster {
+interface Cluster {
   body: Uint8Array[]
   blocks: Block[]
 }

@@ -2,7 +2,7 @@ import type { ServerFrameOf } from '../../../../shared/frames/index.ts'
 import type { MediaLink } from './link.ts'
 import { createWaiters } from './waiters.ts'
 
-export type MediaHistoryPage = Omit<ServerFrameOf<'media-history'>, 'type' | 'conversationRef'>
+type MediaHistoryPage = Omit<ServerFrameOf<'media-history'>, 'type' | 'conversationRef'>
 
 /** The pages of a conversation's attachments. */
 export function createMediaHistory({ send, clock }: MediaLink) {

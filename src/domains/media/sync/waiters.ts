@@ -1,7 +1,7 @@
 import type { Clock } from '../../../../shared/clock.ts'
 import { WAITER_TIMEOUT_MS } from '../../../ground/chat/timing.ts'
 
-export interface Waiters<Answer> {
+interface Waiters<Answer> {
   /** Joins those who already wait for the key. Each waiter has its own timeout. */
   wait(key: string): Promise<Answer>
   /** Those who already wait for the key get no answer. */

@@ -1,6 +1,6 @@
 import { abortError, throwIfAborted } from './abort.ts'
 
-export interface ConcurrencyLimit {
+interface ConcurrencyLimit {
   /** A job whose signal aborts before its start never runs. */
   run<Result>(job: () => Promise<Result>, signal?: AbortSignal): Promise<Result>
   readonly active: number

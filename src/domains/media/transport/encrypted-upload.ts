@@ -11,7 +11,7 @@ import { type MediaStore, tidily, writeFile } from './store.ts'
 const ENCRYPT_SHARE = 0.15
 const COPY_SLICE_BYTES = 4 * 2 ** 20
 
-export interface Uploaded {
+interface Uploaded {
   keyEnvelope: string
   cipherSize: number
 }

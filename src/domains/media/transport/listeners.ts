@@ -1,6 +1,6 @@
 import { errorText } from '../../../../shared/errors.ts'
 
-export interface Listeners<Args extends unknown[]> {
+interface Listeners<Args extends unknown[]> {
   subscribe(listener: (...args: Args) => void): () => void
   notify(...args: Args): void
 }

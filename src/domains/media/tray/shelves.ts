@@ -5,7 +5,7 @@ import { createStore } from '../../../ground/state/store.ts'
 import { createGeneration } from '../sync/generation.ts'
 import type { TrayItem } from './types.ts'
 
-export interface InflightSend {
+interface InflightSend {
   /** From 0 to 1, in whole hundredths. */
   progress: number
   ctrl: AbortController

@@ -14,7 +14,7 @@ interface VideoView {
 }
 
 /** Returns an object URL of the video. */
-export type ReadVideo = (signal: AbortSignal) => Promise<string>
+type ReadVideo = (signal: AbortSignal) => Promise<string>
 
 export class OpenedVideo {
   readonly view = createStore<VideoView>({ src: null, opening: false, failed: false })

@@ -3,7 +3,7 @@ import type { AttachmentDescriptor } from '../../../../shared/frames/index.ts'
 const MAX_UP_NEXT = 99
 const MAX_PASSED_OVER = 64
 
-export interface VoiceHistoryItem {
+interface VoiceHistoryItem {
   senderId: string
   attachments?: readonly Pick<AttachmentDescriptor, 'kind' | 'mediaId'>[]
 }

@@ -55,7 +55,7 @@ export interface SecretThreadState {
 }
 
 export type SendFrame = Extract<SecretClientFrame, { type: 'secret-dm-send' }>
-export type EditFrame = Extract<SecretClientFrame, { type: 'secret-dm-edit' }>
+type EditFrame = Extract<SecretClientFrame, { type: 'secret-dm-edit' }>
 
 export interface SecretPendingSend {
   clientNonce: string

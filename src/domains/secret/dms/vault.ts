@@ -7,7 +7,7 @@ import type { OpenContext } from '../../../../shared/secret/message/open-message
 import { guardedAnswer } from '../../../ground/gateway/guarded.ts'
 import type { DmHost } from './core.ts'
 
-export type Cryptography = typeof import('./cryptography.ts')
+type Cryptography = typeof import('./cryptography.ts')
 
 let cryptography: Cryptography | undefined
 

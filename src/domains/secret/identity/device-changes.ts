@@ -6,7 +6,7 @@ import { certifiedOf } from './state.ts'
 import { outcomeOf, unprovenOutcome } from './writes.ts'
 
 /** With `landsAt`, the reset waits for a veto until then. */
-export type StartFreshOutcome = { ok: true; landsAt?: number } | { ok: false; refused: string }
+type StartFreshOutcome = { ok: true; landsAt?: number } | { ok: false; refused: string }
 
 const ownAik = (sync: SyncCore) => certifiedOf(sync.state)?.aikPub ?? null
 

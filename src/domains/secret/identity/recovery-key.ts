@@ -5,7 +5,7 @@ import { certifiedOf } from './state.ts'
 import { outcomeOf, unprovenOutcome } from './writes.ts'
 
 /** "pending": the answer was lost, and the verified chain doesn't list the key yet. */
-export type RecoverySaveOutcome = 'saved' | 'pending' | 'not-saved'
+type RecoverySaveOutcome = 'saved' | 'pending' | 'not-saved'
 
 /** Makes a new key and shows it. Nothing is published yet. */
 export async function recoveryShow(sync: SyncCore): Promise<'shown' | DrawnRecoveryKey | null> {

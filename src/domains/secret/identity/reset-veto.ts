@@ -18,7 +18,7 @@ export interface ResetDeps {
 }
 
 /** "unknown": the server couldn't be asked, or didn't say. "unsignable": this install lacks the identity key. */
-export type ResetCheck = { kind: 'none' | 'unknown' | 'unsignable' } | ({ kind: 'pending' } & PendingReset)
+type ResetCheck = { kind: 'none' | 'unknown' | 'unsignable' } | ({ kind: 'pending' } & PendingReset)
 
 const pendingReset = recordOf<PendingReset>(PENDING_RESET_FIELDS)
 

@@ -1,7 +1,7 @@
 import { isolate } from '../../../../shared/bidi.ts'
 import type { SecretContactEntry } from '../identity/state.ts'
 
-export interface SecretContactStanding extends Pick<SecretContactEntry, 'state' | 'reason'> {
+interface SecretContactStanding extends Pick<SecretContactEntry, 'state' | 'reason'> {
   verified?: boolean
   /** Their previous keys signed the change. */
   vouched?: boolean

@@ -2,7 +2,7 @@ import { errorText } from '../../../../shared/errors.ts'
 
 export const FILE_NOT_SAVED = 'Couldn’t save the file.'
 
-export type DownloadOutcome = 'saved' | 'cancelled' | 'failed'
+type DownloadOutcome = 'saved' | 'cancelled' | 'failed'
 
 /** Asks where to save the text, and writes it there as UTF-8. */
 export async function downloadText(fileName: string, text: string): Promise<DownloadOutcome> {

@@ -8,7 +8,7 @@ import type { Person } from '../../communities/index.ts'
 import { leaveStatementRows } from '../member/statement.ts'
 import { csvCell, csvFile, hoursCell } from './csv.ts'
 
-export interface ExportPerson {
+interface ExportPerson {
   name: string
   handle: string
 }

@@ -8,7 +8,7 @@ import type { OwnDay } from './own-days.ts'
 
 export type DayPart = 'full' | 'morning' | 'afternoon' | 'other'
 
-export interface TypedHours {
+interface TypedHours {
   startMinute: number | null
   endMinute: number | null
 }

@@ -29,13 +29,13 @@ import { hoursTallyText } from './hours-texts.ts'
 const MAKE_UP_SLOTS = 2
 const MAKE_UP_WITHIN_DAYS = 14
 
-export interface HoursWindow {
+interface HoursWindow {
   firstDay: string
   lastDay: string
 }
 
 /** What a plan is judged against. */
-export interface HoursFacts extends HoursWindow {
+interface HoursFacts extends HoursWindow {
   effectiveFor(dayKey: string): DayBlocks | null
   standardFor(dayKey: string): DayBlocks
   rulesFor(dayKey: string): DayRules | null

@@ -10,7 +10,7 @@ import { formatMinutes } from '../../../../shared/time/minutes.ts'
 
 export type LeaveAct = 'withdraw' | 'cancel' | 'undo'
 
-export type MyRequestItem = { at: number } & (
+type MyRequestItem = { at: number } & (
   | { kind: 'leave'; request: LeaveRequestRecord }
   | { kind: 'hours'; request: HoursChangeRequestRecord }
 )

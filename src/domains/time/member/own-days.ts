@@ -56,7 +56,7 @@ export function ownHoursOf(
   }
 }
 
-export type OwnHours = ReturnType<typeof ownHoursOf>
+type OwnHours = ReturnType<typeof ownHoursOf>
 
 /** `pricedTo` is the last day whose hours are held; null while some are missing. */
 export function ownLeaveDaysOf(hours: OwnHours, mine: readonly LeaveRequestRecord[] = [], pricedTo: string | null) {

@@ -7,7 +7,7 @@ import { carriedLotRows, describeNotCarried } from '../../../../shared/time/leav
 import { previousLeaveYear } from '../../../../shared/time/leave/window.ts'
 import { formatMinutes, signedMinutes } from '../../../../shared/time/minutes.ts'
 
-export interface StatementRow {
+interface StatementRow {
   key: string
   typeId: string
   deducts: boolean
@@ -17,7 +17,7 @@ export interface StatementRow {
   sick: number
 }
 
-export interface StatementPair {
+interface StatementPair {
   key: string
   term: string
   value: string

@@ -19,7 +19,7 @@ export interface PatternDay {
 }
 
 /** From Sunday. */
-export type WorkPatternDraft = readonly PatternDay[]
+type WorkPatternDraft = readonly PatternDay[]
 
 /** Empty for "not set". */
 export function choiceOf(location: WorkLocation | null): string {

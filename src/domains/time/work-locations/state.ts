@@ -31,7 +31,7 @@ export interface HeldWorkLocations extends Held<WorkLocationSpan> {
   ranges: readonly DayRange[]
 }
 
-export type HeldWorkPatterns = Held<WorkPatternEntry>
+type HeldWorkPatterns = Held<WorkPatternEntry>
 
 /** Every map is by community id. */
 export interface WorkLocationState {

@@ -38,7 +38,7 @@ function createWorkLocationSync(options: () => { send: Send }) {
   }
 }
 
-export type WorkLocationsApi = WorkLocationState & ReturnType<typeof workLocationRequests>
+type WorkLocationsApi = WorkLocationState & ReturnType<typeof workLocationRequests>
 
 export const useWorkLocationSync = (options: { send: Send }): Slice<WorkLocationsApi> =>
   useSlice(options, createWorkLocationSync)

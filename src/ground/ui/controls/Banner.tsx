@@ -11,7 +11,7 @@ import { StatusLine } from './StatusLine.tsx'
 
 const TONE_ICON = { info: Info, ok: CircleCheck, warn: TriangleAlert, error: CircleAlert }
 
-export type BannerTone = keyof typeof TONE_ICON
+type BannerTone = keyof typeof TONE_ICON
 
 interface BannerProps {
   tone?: BannerTone

@@ -5,7 +5,7 @@ import { type ConfirmAnswer, ConfirmDialog, type ConfirmOptions } from './Confir
 
 const FOLLOW_UP_GRACE_MS = 500
 
-export type Ask = (options: ConfirmOptions) => Promise<ConfirmAnswer>
+type Ask = (options: ConfirmOptions) => Promise<ConfirmAnswer>
 export type Confirm = (options: ConfirmOptions) => Promise<boolean>
 
 interface Question {

@@ -14,10 +14,10 @@ export type BackRank = keyof typeof BACK_RANK
 export interface BackLayer {
   /** Null blocks: Back does nothing while this layer is on top. */
   readonly onBack: (() => void) | null
-  readonly label: string | undefined
+  readonly label?: string | undefined
 }
 
-export interface BackStack {
+interface BackStack {
   add(rank: BackRank, layer: BackLayer): () => boolean
   /** The newest layer of the highest rank. */
   top(): BackLayer | undefined

@@ -20,10 +20,11 @@ function Holder({ label, onBack }: { label: string; onBack: (() => void) | null 
 test('Back undoes the highest rank first, the newest among equals, and then walks the history', () => {
   const undone: string[] = []
   const open = (rank: BackRank, name: string) => {
-    const remove = addBackLayer(rank, () => {
+    const onBack = () => {
       undone.push(name)
       remove()
-    })
+    }
+    const remove = addBackLayer(rank, { onBack })
   }
   onTestFinished(setHistoryNavigator({ back: () => undone.push('history') > 0, peekLabel: () => 'Ilvo' }))
   open('modal', 'older')
@@ -32,7 +33,7 @@ test('Back undoes the highest rank first, the newest among equals, and then walk
   open('modal', 'newer')
   expect(backState()).toEqual({ enabled: true, label: 'Back' })
 
-  const unblock = addBackLayer('block', null)
+  const unblock = addBackLayer('block', { onBack: null })
   goBack()
   expect([undone, backState()]).toEqual([[], { enabled: false }])
   unblock()
@@ -92,11 +93,10 @@ test.each([
 ])('the key %j: %j', (key, expected) => {
   let back = false
   onTestFinished(installBackInputs(window))
-  onTestFinished(
-    addBackLayer('modal', () => {
-      back = backViaKeyboard()
-    }),
-  )
+  const onBack = () => {
+    back = backViaKeyboard()
+  }
+  onTestFinished(addBackLayer('modal', { onBack }))
   const cancelled = !fireEvent.keyDown(document.body, key)
   expect({ back, cancelled }).toEqual(expected)
   expect(backViaKeyboard()).toBe(false)

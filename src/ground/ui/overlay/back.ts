@@ -8,7 +8,7 @@ import { type BackLayer, type BackRank, createBackStack } from './back-stack.ts'
 export const BACK_INPUT_ATTR = 'data-back-input'
 
 /** The history of places, where Back goes once no layer is left. */
-export interface HistoryNavigator {
+interface HistoryNavigator {
   back(): boolean
   peekLabel(): string | null | undefined
 }
@@ -25,7 +25,8 @@ let viaKeyboard = false
 
 export const notifyBackChanged = (): void => version.update((count) => count + 1)
 
-function holdLayer(rank: BackRank, layer: BackLayer): () => void {
+/** Returns the function that takes the layer away again. */
+export function addBackLayer(rank: BackRank, layer: BackLayer): () => void {
   const remove = layers.add(rank, layer)
   notifyBackChanged()
   return () => {
@@ -33,21 +34,12 @@ function holdLayer(rank: BackRank, layer: BackLayer): () => void {
   }
 }
 
-/** A null `onBack` blocks Back. */
-export const addBackLayer = (rank: BackRank, onBack: (() => void) | null, label?: () => string | undefined) =>
-  holdLayer(rank, {
-    onBack,
-    get label() {
-      return label?.()
-    },
-  })
-
 /** Holds a layer while `active`; a null `onBack` blocks Back. Redrawing never lifts the layer above a newer one. */
 export function useBackLayer(active: boolean, rank: BackRank, onBack: (() => void) | null, label?: string): void {
   const latest = useLatest({ onBack, label })
   useLayoutEffect(() => {
     if (!active) return
-    return holdLayer(rank, {
+    return addBackLayer(rank, {
       get onBack() {
         return latest.current.onBack
       },

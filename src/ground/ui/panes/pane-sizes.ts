@@ -2,7 +2,7 @@ import type { PaneId } from '../../prefs/index.ts'
 import { styleVariables } from '../controls/index.ts'
 
 /** All in pixels, but for `maxFrac`. */
-export type PaneSpec = {
+type PaneSpec = {
   default: number
   min: number
   /** What must stay free for the content beside the pane. */
@@ -51,7 +51,7 @@ export const heldWidth = (spec: PaneSpec, width: number, container: number | nul
 export const effectiveWidth = (spec: PaneSpec, chosen: number, container: number | null): number | null =>
   spec.squeezes && paneCap(spec, container) < spec.min ? null : heldWidth(spec, chosen, container)
 
-export type DragOutcome = { kind: 'collapse' } | { kind: 'width'; width: number }
+type DragOutcome = { kind: 'collapse' } | { kind: 'width'; width: number }
 
 export const dragOutcome = (spec: PaneSpec, asked: number, container: number | null): DragOutcome =>
   spec.collapses && asked < spec.min - COLLAPSE_PAST

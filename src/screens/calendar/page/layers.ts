@@ -17,7 +17,7 @@ export interface LayerOffer {
   sub?: string
 }
 
-export interface LayerFacts {
+interface LayerFacts {
   isCompany: boolean
   outOffered: boolean
   holidaysOffered: boolean

@@ -16,7 +16,7 @@ interface Box {
   insetY: number
 }
 
-export type Corner = 'top' | 'bottom'
+type Corner = 'top' | 'bottom'
 
 /** Clear of the title bar with a header, and of a composer. */
 const WITHOUT_ANCHOR: Box = { top: 84, bottom: 72, right: 0, width: CARD_W, insetY: INSET }

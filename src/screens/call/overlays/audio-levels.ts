@@ -1,7 +1,7 @@
 import { METER_FFT_SIZE } from '../../../../shared/limits.ts'
 import type { CallParticipant } from '../../../domains/calls/index.ts'
 
-export interface AudioRow {
+interface AudioRow {
   key: string
   label: string
   track: MediaStreamTrack | null

@@ -7,7 +7,7 @@ import { dmReceiptState, seenMarkerMessage } from '../../../ground/chat/receipts
 import { type PendingBubble, pendingRowStatus, type RowMessage } from '../../../widgets/messages/index.ts'
 import { pendingClusterItem } from '../../../widgets/thread/index.ts'
 
-export type DmTimelineItem =
+type DmTimelineItem =
   | { t: 'dm'; ts: number; m: RowMessage; pending?: PendingBubble }
   | { t: 'call'; ts: number; e: CallEvent }
   | { t: 'file'; ts: number; f: TransferView }
@@ -76,7 +76,7 @@ export function dmTimeline(
   })
 }
 
-export interface Receipts {
+interface Receipts {
   messages: Messages
   selfId: string
   readUpTo: number

@@ -17,7 +17,7 @@ export interface AiRequestPrompt {
 }
 
 /** What turns the view into that of a secret chat. */
-export interface SecretThreadOptions extends Pick<RowActions, 'onForwardOut'> {
+interface SecretThreadOptions extends Pick<RowActions, 'onForwardOut'> {
   title: string
   headerExtra?: ReactNode
   /** Replaces every other banner. */

@@ -19,7 +19,7 @@ export function communityUnreadTotals(channelIds: readonly string[], unread: Cou
   return { count: sumOf(unread), mentions: sumOf(mentions) }
 }
 
-export interface UnreadDm extends UnreadTally {
+interface UnreadDm extends UnreadTally {
   friend: FriendRecord
 }
 

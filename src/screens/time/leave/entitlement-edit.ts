@@ -20,7 +20,7 @@ export const hoursText = (minutes: number | null | undefined): string =>
 export const storedStatutory = ({ statutoryMinutes, entitlementMinutes }: LeaveSetupRow): number | undefined =>
   statutoryMinutes === undefined ? undefined : Math.min(statutoryMinutes, entitlementMinutes ?? Infinity)
 
-export interface EntitlementTexts {
+interface EntitlementTexts {
   leave: string
   /** Null where the field isn't offered. */
   statutory: string | null

@@ -1,7 +1,7 @@
 // What each value of a game means.
 import type { DiceKind } from '../../../../shared/emoji/dice.ts'
 
-export interface Outcome {
+interface Outcome {
   text: string
   won: boolean
 }

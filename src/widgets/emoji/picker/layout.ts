@@ -19,7 +19,7 @@ export interface Section {
 }
 
 /** In pixels, but for `cols`. */
-export interface Geometry {
+interface Geometry {
   cols: number
   gap: number
   cell: number
@@ -46,7 +46,7 @@ export type VirtualRow = { id: number; top: number; height: number } & (
   | { items: readonly EmojiEntry[] }
 )
 
-export interface Layout {
+interface Layout {
   rows: VirtualRow[]
   /** By the section's key, in the list's order. */
   sectionTops: Map<number, number>

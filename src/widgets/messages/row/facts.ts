@@ -7,7 +7,7 @@ import { isRenderableDice } from '../../emoji/index.ts'
 import { type PendingStatus, pendingLabelWhileWaiting, pendingRowLabel, pendingRowStatus } from '../pending-rows.ts'
 import type { MessageBubbleProps, RowMessage } from '../types.ts'
 
-export interface SendMark {
+interface SendMark {
   status: PendingStatus
   label: string
 }

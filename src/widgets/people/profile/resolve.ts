@@ -10,7 +10,7 @@ export type Relationship = 'self' | 'friend' | 'incoming' | 'outgoing' | 'blocke
 export type Mutuals = NonNullable<ProfileRecord['mutuals']>
 export type FormerHandles = NonNullable<ProfileRecord['formerHandles']>
 
-export interface ResolvedProfileCard {
+interface ResolvedProfileCard {
   displayName: string
   username?: string
   avatarAccent?: string

@@ -20,7 +20,7 @@ export const ThreadHeader = ({ children }: { children: ReactNode }) => (
 
 export const HeaderSeparator = () => <span className="vsep" />
 
-export interface ThreadPins {
+interface ThreadPins {
   /** Absent until the server has answered `onRequest`. */
   records?: Messages
   canUnpin: boolean

@@ -1,7 +1,7 @@
 // Positions in a list, named by a row instead of by pixels, which change with every row above.
 import { pendingNonceOf } from '../../messages/index.ts'
 
-export interface RowAnchor {
+interface RowAnchor {
   anchorId: string
   offset: number
 }

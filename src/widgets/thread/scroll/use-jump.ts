@@ -9,7 +9,7 @@ import { indexOfId } from './window.ts'
 
 const JUMP_TIMEOUT_MS = 8000
 
-export interface JumpOptions {
+interface JumpOptions {
   block?: Alignment
   /** Pixels from where `block` puts the row; negative is up. */
   offset?: number

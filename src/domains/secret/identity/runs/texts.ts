@@ -1,6 +1,6 @@
 import { runLive, type SecretRun } from './view.ts'
 
-export interface SecretRunText {
+interface SecretRunText {
   title: string
   detail?: string
   tone?: 'ok' | 'warn' | 'error'
