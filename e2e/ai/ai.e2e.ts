@@ -75,6 +75,8 @@ test('a token that asks first sends nothing before Send; its secret is stored no
   friend.send({ type: 'set-ai-allow-all', on: true })
   await pressCreate(page)
   const secret = await readSecret(page)
+  // The crash report, which quotes the log, is among the files that are searched below.
+  await page.evaluate(() => palvorin.diagnostics.reportError({ kind: 'renderer-error', message: 'A test fault' }))
   const tool = await connectTool(service, secret)
   await tokenSwitch(page, 'Ask me first').click()
   await expect(tokenSwitch(page, 'Ask me first')).toBeChecked()

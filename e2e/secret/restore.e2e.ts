@@ -62,6 +62,8 @@ test('the typed recovery code brings history back on a new install, and no secre
   await submitMessage(fresh.page, UNSENT.QUEUED)
   await expect(waitingRows(fresh.page)).toHaveCount(1)
   await fillComposer(fresh.page, UNSENT.DRAFT)
+  await fresh.desk.crashPage()
+  await fresh.attach()
   const codes = { code, mistyped, typed: code.toLowerCase(), bare: code.replace(/\W/g, '') }
   const keys = { ...oldKeys, ...privateKeysOf(fresh, account), ...privateKeysOf(bea.client, bea.account) }
   const secrets = { ...SAID, ...UNSENT, ...codes, ...keys }

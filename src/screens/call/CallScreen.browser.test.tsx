@@ -55,6 +55,15 @@ test('a member’s sound goes on through a pin and while minimised, when only th
   expect(withPicture.map((video) => video.closest('aside')?.ariaLabel)).toEqual(['Mini call view'])
 })
 
+test('the mini view goes to whoever speaks', async () => {
+  const { minimize, speak } = await open()
+  minimize()
+  const showing = (name: string) => page.getByRole('button', { name: `Return to call (showing ${name})` })
+  await expect.element(showing('Bea')).toBeVisible()
+  speak('Cy')
+  await expect.element(showing('Cy')).toBeVisible()
+})
+
 test('the tile’s menu mutes one member and hides their video', async () => {
   await open()
   await press('More options for Bea')

@@ -22,11 +22,13 @@ export function pictureTrack(width = 320, height = 180): MediaStreamTrack {
 
 export function playCall(...ids: string[]) {
   const audio = new AudioContext()
-  const member = (id: string): CallParticipant => ({
-    ...{ id, name: id, screenStream: null, videoOff: false, micOff: false, sharing: null, connState: 'connected' },
-    stream: new MediaStream([pictureTrack(), ...audio.createMediaStreamDestination().stream.getTracks()]),
-  })
-  const members = ids.map(member)
+  const microphones = new Map(ids.map((id) => [id, audio.createMediaStreamDestination()]))
+  const members = [...microphones].map(
+    ([id, { stream }]): CallParticipant => ({
+      ...{ id, name: id, screenStream: null, videoOff: false, micOff: false, sharing: null, connState: 'connected' },
+      stream: new MediaStream([pictureTrack(), ...stream.getTracks()]),
+    }),
+  )
   const state = createStore({ participants: new Map(members.map((one) => [one.id, one])) })
   const quality = createStore<ByKey<Partial<PeerQuality>>>({})
   const gains = createStore<{ peerAudio: ByKey<PeerAudio> }>({ peerAudio: {} })
@@ -57,9 +59,16 @@ export function playCall(...ids: string[]) {
     people,
   } as unknown as CallSources
 
+  function speak(id: string) {
+    const voice = new OscillatorNode(audio)
+    const microphone = microphones.get(id)
+    if (microphone) voice.connect(microphone)
+    voice.start()
+  }
+
   function end() {
     for (const track of members.flatMap(({ stream }) => stream?.getTracks() ?? [])) track.stop()
     return audio.close()
   }
-  return { sources, quality, people, sendChat, end }
+  return { sources, quality, people, sendChat, speak, end }
 }

@@ -3,7 +3,8 @@
 import { orNull } from '../../../../shared/secret/error.ts'
 import { addHeld, heldAikOf, heldRosterOf, rememberAll } from '../../../../shared/secret/pins/held.ts'
 import { acceptPinChange } from '../../../../shared/secret/pins/marks.ts'
-import { type RosterPage, type RosterPin, START } from '../../../../shared/secret/pins/types.ts'
+import { carriedBy } from '../../../../shared/secret/pins/start.ts'
+import type { RosterPage, RosterPin } from '../../../../shared/secret/pins/types.ts'
 import { openAnyRoster } from '../../../../shared/secret/roster/signed.ts'
 import type { SecretRosterV2 } from '../../../../shared/secret/roster/types.ts'
 import { aikPub, deviceSecrets, listsIn, sdIdOf } from '../keys.ts'
@@ -57,9 +58,7 @@ export function adoptBeforeWalk(
   }
 
   if (aikPub(record.pendingAikSk) === current && freshLists(record)) {
-    const start = v2StartOf(page, userId)
-    const carried = start?.linkedStart ? idsOf(start.devices) : []
-    return takePending(burnLeftBehind(record, ownPin, [sdIdOf(record), ...carried]))
+    return takePending(burnLeftBehind(record, ownPin, [sdIdOf(record), ...carriedBy(page)]))
   }
   if (record.aikSk) return null
   const isWalked = ownPin?.aikPub === current && !ownPin.tampered && !ownPin.partial && !ownPin.floor
@@ -88,14 +87,16 @@ export const acceptOwnChange = (walk: OwnWalk): OwnWalk =>
   isUnderHeld(walk.record, walk.pin) ? { ...walk, pin: acceptPinChange(walk.pin) } : walk
 
 /** A walk from the new chain's start knows nothing of the old one, whose messages must still be judged. */
-export function keepLeftRoster(walk: OwnWalk, left: RosterPin | undefined, page: RosterPage): OwnWalk {
+export function keepLeftRoster(walk: OwnWalk, before: SecretAccountRecord, page: RosterPage): OwnWalk {
   const { pin } = walk
+  const { ownPin: left } = before
   if (!walk.adopted || !isClean(walk) || !left || left.partial || left.tampered || left.aikPub === pin.aikPub)
     return walk
-  const isLinked = pin.v2?.start === START.linked || pin.v2?.start === START.restored
-  if (!isLinked || pin.heldRosters?.some((held) => held.aikPub === left.aikPub)) return walk
-  if (v2StartOf(page, pin.userId)?.prevHash !== left.rosterHash) return walk
-  const heldRosters = addHeld(left.heldRosters, [heldRosterOf(left, new Set(idsOf(pin.devices)), true)])
+  if (pin.heldRosters?.some((held) => held.aikPub === left.aikPub)) return walk
+  // A fresh start names no earlier head, so the left chain must be the one whose AIK was held here.
+  const isNamed = v2StartOf(page, pin.userId)?.prevHash === left.rosterHash
+  if (!isNamed && !isUnderHeld(before, left)) return walk
+  const heldRosters = addHeld(left.heldRosters, [heldRosterOf(left, new Set(idsOf(pin.devices)), isNamed)])
   return { ...walk, pin: { ...pin, heldRosters } }
 }
 

@@ -102,7 +102,7 @@ function walkPage(before: SecretAccountRecord, page: RosterPage, now: number): O
   if (!pin) return { ...told, record: afterWalk(record, before, now) }
 
   let walk: OwnWalk = { record, base, pin, needMore, adopted: adopted !== null, decertified: false, now }
-  walk = keepLeftRoster(walk, before.ownPin, page)
+  walk = keepLeftRoster(walk, before, page)
   walk = acceptOwnChange(adoptAfterWalk(walk))
   walk = keepLeftAiks(walk, before.ownPin)
   walk = judgeAwaiting(judgeHolder(walk), before.awaitingKey)

@@ -33,6 +33,15 @@ test('an unanswered upgrade of an earlier identity is not sent for the new one',
   expect(await laptop.state()).toMatchObject({ kind: 'certified', v2: true })
 })
 
+test.each([true, false])('whoever starts fresh still reads what they wrote before (version 2: %s)', async (v2) => {
+  const alice = new TestAccount()
+  const laptop = await alice.first({ v2 })
+  await new TestAccount('bob', alice.directory).first()
+  const before = await send(laptop, 'bob', 'before')
+  await alice.land(laptop, await reset(laptop))
+  expect(await read(laptop, before)).toBe('before')
+})
+
 test('a recovery entry whose anchor is not held is dropped, with an alert and a new history key', async () => {
   const alice = new TestAccount()
   const laptop = await alice.first()
