@@ -18,6 +18,9 @@ export const MAX_AI_SCOPE_TARGETS = 50
 
 export const hasAiCap = (caps: number, cap: number): boolean => (caps & cap) !== 0
 
+/** For plain text, where no AI tag can stand beside the author's name. */
+export const authorWithAi = (name: string, ai: object | undefined): string => (ai ? `${name} (AI)` : name)
+
 /** Two conversations are the same when their keys are equal. */
 export function aiPlaceKey(target: AiDraftTarget): string {
   if (target.kind === 'dm') return `d:${target.userId}`

@@ -9,7 +9,7 @@ import type { Caller } from '../core/peers.ts'
 import { changeSelf } from '../friends/profile.ts'
 import { updateRow } from '../store/table.ts'
 import { deleteActivity } from './activity.ts'
-import { adjust, answer, askAhead, followFriendship } from './consent.ts'
+import { adjust, allowWaiting, answer, askAhead, followFriendship } from './consent.ts'
 import { dropExpired } from './expiry.ts'
 import { pushList, pushReachTo, sendList, watching } from './pushes.ts'
 import { showsAi } from './reach.ts'
@@ -90,6 +90,7 @@ export const aiAccess: Domain = {
     on('ai-reach-req', { stop: oneOf(true) }, (_, caller) => watching.reach.delete(caller)),
     on('set-ai-allow-all', { on: flag }, (ctx, caller, frame) => {
       changeSelf(ctx, caller, { aiAllowAll: frame.on })
+      if (frame.on) allowWaiting(ctx, caller.userId)
       pushReachTo(ctx, caller.userId)
     }),
   ],

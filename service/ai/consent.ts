@@ -1,5 +1,5 @@
 // Nobody gets a message from a friend's AI without having agreed.
-import { aiPermissionVersion } from '../../shared/ai.ts'
+import { AI_CAP, aiPermissionVersion, hasAiCap } from '../../shared/ai.ts'
 import { DAY_MS } from '../../shared/days.ts'
 import type { ClientFrameOf } from '../../shared/frames/index.ts'
 import { post } from '../chat/sending.ts'
@@ -10,7 +10,16 @@ import { areFriends } from '../friends/relations.ts'
 import { dropExpired } from './expiry.ts'
 import { pushList, sendList } from './pushes.ts'
 import { REACH_REFUSALS, reachOf } from './reach.ts'
-import { type Consent, consentKey, consentOf, consents, consentsAskedBy, type Words } from './records.ts'
+import {
+  type Consent,
+  consentKey,
+  consentOf,
+  consents,
+  consentsAskedBy,
+  consentsGivenBy,
+  tokens,
+  type Words,
+} from './records.ts'
 
 const HELD_LIFE_MS = 7 * DAY_MS
 const MAX_HELD = 10
@@ -42,11 +51,18 @@ const consentOrRequest = (ctx: Context, toUserId: string, fromUserId: string): C
 const deliver = (ctx: Context, { fromUserId, toUserId }: Consent, { body, tokenName }: Words) =>
   post(ctx, seatBetween(fromUserId, toUserId), { body, ai: { tokenName } })
 
+/** Its owner may have narrowed the token while the message waited. What an expired one wrote was written in time. */
+function mayStillArrive(ctx: Context, { toUserId }: Consent, { tokenId }: Words): boolean {
+  const token = tokens(ctx).get(tokenId)
+  return !token || (hasAiCap(token.caps, AI_CAP.SEND_DM) && (token.recipients?.includes(toUserId) ?? true))
+}
+
 function decide(ctx: Context, consent: Consent, state: Consent['state']) {
   // No two decisions have the same version, however fast they follow each other.
   const decidedAt = Math.max(ctx.clock.now(), aiPermissionVersion(consent) + 1)
   save(ctx, { ...consent, state, decidedAt, waiting: [], dropsAt: undefined })
-  if (state === 'allowed') for (const words of consent.waiting) deliver(ctx, consent, words)
+  if (state !== 'allowed') return
+  for (const words of consent.waiting) if (mayStillArrive(ctx, consent, words)) deliver(ctx, consent, words)
 }
 
 /** Why this person's AI may not write to that one at all. */
@@ -79,6 +95,11 @@ export function answer(ctx: Context, caller: Caller, frame: Omit<ClientFrameOf<'
   if (!consent || !isCurrent) sendList(ctx, caller, 'permissions')
   else if (frame.allow) decide(ctx, { ...consent, seePresence: frame.seePresence ?? consent.seePresence }, 'allowed')
   else decide(ctx, consent, consent.state === 'pending' || consent.state === 'declined' ? 'declined' : 'off')
+}
+
+/** Whoever lets every friend's AI write has thereby answered the requests that wait. */
+export function allowWaiting(ctx: Context, userId: string): void {
+  for (const consent of consentsGivenBy(ctx, userId)) if (consent.state === 'pending') decide(ctx, consent, 'allowed')
 }
 
 export function adjust(

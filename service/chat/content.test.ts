@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { newTool, SHOWS_AI } from '../testing/ai-tool.ts'
 import { scene } from '../testing/scene.ts'
 
 test('a forward carries the whole stored text under its first author’s name, and can’t be edited', async () => {
@@ -20,6 +21,21 @@ test('a forward carries the whole stored text under its first author’s name, a
   a.send({ type: 'dm-edit', messageId: second.messageId, newBody: 'Eve never said this' })
   a.send({ type: 'group-send', groupId, body: '', forwardOf: second })
   expect(await a.take()).toMatchObject([{ body }, { type: 'message-edit-rejected' }, { message: { forwardedFrom } }])
+})
+
+test('a forward of what an AI wrote says so', async () => {
+  const { service, ada, ben, device } = await scene()
+  const tool = await newTool(service, await device(ada, SHOWS_AI))
+  const b = await device(ben, SHOWS_AI)
+  b.send({ type: 'set-ai-allow-all', on: true })
+  await b.take()
+  await tool.call('send_dm', { to: 'Ben', body: 'written for Ada' })
+  const messageId = service.thread(ben.id, ada.id)[0]?.id ?? ''
+  const { forwardedFrom } = service.post(ben.id, ada.id, '', { forwardOf: { ref: `dm:${ada.id}`, messageId } })
+  expect(forwardedFrom).toMatchObject({
+    authorName: 'Ada (AI)',
+    authorHandle: expect.stringMatching(/^Ada#\d{4} \(AI\)$/),
+  })
 })
 
 test('only the service rolls, and a roll is neither edited nor forwarded', async () => {

@@ -1,5 +1,6 @@
 // From what a client sent to what is stored. Nothing here changes the store.
 
+import { authorWithAi } from '../../shared/ai.ts'
 import { DICE_MAX, type DiceResult, diceKindOf } from '../../shared/emoji/dice.ts'
 import type { ForwardSource, MentionEntry, SendFields } from '../../shared/frames/index.ts'
 import { accountOf, handleOf } from '../accounts/accounts.ts'
@@ -52,10 +53,10 @@ function written(
   return { ok: true, content }
 }
 
-function authorOf(ctx: Context, { fromUserId, fromKind }: Message): ForwardSource {
+function authorOf(ctx: Context, { fromUserId, fromKind, ai }: Message): ForwardSource {
   if (fromKind === 'bot') return { authorName: bots(ctx).get(fromUserId)?.name ?? 'Deleted bot', authorKind: 'bot' }
   const author = accountOf(ctx, fromUserId)
-  return { authorName: author.displayName, authorHandle: handleOf(author) }
+  return { authorName: authorWithAi(author.displayName, ai), authorHandle: authorWithAi(handleOf(author), ai) }
 }
 
 /** A forward of a forward names the first author. */

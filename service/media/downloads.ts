@@ -38,6 +38,7 @@ function answerFetch(ctx: Context, caller: Caller, { mediaId }: { mediaId: strin
   const refuse = (reason: MediaUnavailableReason) => caller.send({ type: 'media-unavailable', mediaId, reason })
   const reached = reach(ctx, caller.userId, mediaId)
   if (typeof reached === 'string') return refuse(reached)
+  if (reached.item.withdrawn) return refuse('deleted')
   const copy = copyOf(ctx, reached.item)
   if (!copy) return refuse(hasRequested(ctx, caller.userId, mediaId) ? 'requested' : 'expired')
   const key = keyFor(ctx, caller, reached.item, copy)

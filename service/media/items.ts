@@ -9,7 +9,7 @@ import { groupIndex } from '../store/indexes.ts'
 import { storedTable, updateRow } from '../store/table.ts'
 import { forgetSecret } from './keyring.ts'
 
-export type Tier = MediaRetentionPick | 'legacy'
+type Tier = MediaRetentionPick | 'legacy'
 
 /** In which form a grant wants the content key. */
 export type KeyTerms = Frozen<
@@ -44,6 +44,8 @@ export type Item = Frozen<{
   terms?: KeyTerms
   messageId?: string
   copy?: ServerCopy
+  /** Its sender has removed the copy, so nobody serves it again. */
+  withdrawn?: true
   deletedAt?: number
 }>
 

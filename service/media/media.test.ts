@@ -86,8 +86,8 @@ test.each([
   expect(await a.takeOnly('media-upload-refused')).toMatchObject([{ requestId: 'r1', reason }])
 })
 
-test('a full quota names both sizes; removing a copy frees it, but not the day’s budget', async () => {
-  const { service, a, b, toBen } = await twoFriends()
+test('a full quota names both sizes; removing a copy frees it for good, but not the day’s budget', async () => {
+  const { service, ada, a, b, toBen } = await twoFriends()
   service.setStorageLimits({ quotaBytes: 500, dailyBytes: 800 })
   const refusal = () => answerOf(a, uploadRequest(toBen, PICTURE), 'media-upload-refused')
   const { mediaId } = await a.post(toBen, PICTURE)
@@ -96,7 +96,9 @@ test('a full quota names both sizes; removing a copy frees it, but not the day�
   expect(await answersTo(a, { type: 'media-remove-server-copy', mediaId })).toMatchObject([
     { usedBytes: 0, removed: mediaId },
   ])
-  expect(await b.open(mediaId)).toBe('expired')
+  expect(await b.open(mediaId)).toBe('deleted')
+  const again = { type: 'media-rerequest', conversationRef: `dm:${ada.id}`, messageId: 'm', mediaId } as const
+  expect(await answersTo(b, again)).toMatchObject([{ state: 'deleted' }])
   await answersTo(a, { type: 'media-remove-server-copy', mediaId: (await a.post(toBen, PICTURE)).mediaId })
   expect(await refusal()).toMatchObject({ reason: 'rate' })
 })

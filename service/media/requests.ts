@@ -82,6 +82,7 @@ function rerequest(ctx: Context, caller: Caller, { mediaId }: { mediaId: string 
   const answer = (state: MediaRequestState) => caller.send({ type: 'media-request-state', mediaId, state })
   const reached = reach(ctx, caller.userId, mediaId)
   if (typeof reached === 'string') return answer(reached)
+  if (reached.item.withdrawn) return answer('deleted')
   if (copyOf(ctx, reached.item)) return answer('available')
   if (reached.item.kind !== 'image' || reached.item.tier === MEDIA_DIRECT) return answer('unservable')
   open(ctx, caller, reached)

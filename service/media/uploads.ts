@@ -21,6 +21,7 @@ import { type Context, newId } from '../core/context.ts'
 import { type Domain, on } from '../core/domain.ts'
 import type { Caller } from '../core/peers.ts'
 import { grantUpload, isUploaded, UPLOAD_LIFE_MS } from '../storage/addresses.ts'
+import { updateRow } from '../store/table.ts'
 import { mayAttach, seatByRef } from './access.ts'
 import { byteCount, fitsCipherSize, mime, sha256 } from './checks.ts'
 import { copyOf, dropCopy, type Item, items, itemsOf, sweepItems } from './items.ts'
@@ -173,7 +174,10 @@ export const uploads: Domain = {
     on('media-usage-req', {}, (ctx, caller) => sendUsage(ctx, caller)),
     on('media-remove-server-copy', { mediaId: id }, (ctx, caller, { mediaId }) => {
       const isOwn = items(ctx).get(mediaId)?.senderId === caller.userId
-      if (isOwn) dropCopy(ctx, mediaId)
+      if (isOwn) {
+        dropCopy(ctx, mediaId)
+        updateRow(items(ctx), mediaId, { withdrawn: true })
+      }
       sendUsage(ctx, caller, isOwn ? mediaId : undefined)
     }),
   ],

@@ -1,3 +1,4 @@
+import { authorWithAi } from '../../../shared/ai.ts'
 import type { ChatMessage, ServerFrame, ServerFrameOf } from '../../../shared/frames/index.ts'
 import type { Chat } from '../../ground/chat/chat.ts'
 import { mentionsRecounted, readElsewhere } from '../../ground/chat/counters.ts'
@@ -99,7 +100,7 @@ function onMessage(dms: Dms, message: ChatMessage) {
   const isNews = dms.chat.onMessage(friendId, message, mentionsMe)
   if (!isNews) return
   const name = friendName(dms, friendId)
-  dms.options().onDirectMessage?.(message, message.ai ? `${name} (AI)` : name, mentionsMe)
+  dms.options().onDirectMessage?.(message, authorWithAi(name, message.ai), mentionsMe)
 }
 
 function onHistory({ chat, cursors }: Dms, page: ServerFrameOf<'dm-history'>) {

@@ -32,6 +32,7 @@ test('a transcript names authors, sources, rolls and files', () => {
   const messages = [
     copyMessageOf({ ...MESSAGE, fullLen: 3000, forwardedFrom }, '<Ada>'),
     copyMessageOf({ ...MESSAGE, fullLen: 3000 }, 'Ada', 'start and ||end||'),
+    copyMessageOf({ ...MESSAGE, ai: { tokenName: 'Scribe' } }, 'Ada'),
     { authorName: 'Ada', ts: 2, body: '🎲 ', diceValue: 4 },
     { authorName: 'Ada', ts: 3, body: ' ', attachments },
     { authorName: 'Eve', ts: 4, body: 'a', attachments, forwardedFrom: 'Bea', hiddenAs: 'Blocked message' },
@@ -40,6 +41,7 @@ test('a transcript names authors, sources, rolls and files', () => {
   expect(plain.split('\n\n')).toEqual([
     `<Ada> — t1\nForwarded from Bea#1234\nstart\n${MARKER}`,
     'Ada — t1\nstart and [spoiler]',
+    'Ada (AI) — t1\nstart',
     'Ada — t2\n🎲 4',
     'Ada — t3\n[Voice message: a.ogg]',
     'Eve — t4\nBlocked message',

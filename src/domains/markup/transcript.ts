@@ -1,4 +1,5 @@
 // Several messages as one text, each under its author and time.
+import { authorWithAi } from '../../../shared/ai.ts'
 import { dayKey, fullDate, timeLabel } from '../../../shared/days.ts'
 import type { AttachmentDescriptor, ChatMessage, MentionEntry } from '../../../shared/frames/index.ts'
 import { hasFewSigns } from '../../../shared/markup/guards.ts'
@@ -41,10 +42,10 @@ export function copyMessageOf(
   authorName: string,
   fullText?: string | null,
 ): CopyMessage {
-  const { ts, body, fullLen, mentions, attachments, forwardedFrom, dice } = message
+  const { ts, body, fullLen, mentions, attachments, forwardedFrom, dice, ai } = message
   const isPreview = fullLen !== undefined
   return {
-    authorName,
+    authorName: authorWithAi(authorName, ai),
     ts,
     body: isPreview ? (fullText ?? body) : body,
     ...(isPreview && typeof fullText !== 'string' && { truncated: true }),

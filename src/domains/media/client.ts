@@ -8,6 +8,7 @@ import type { DirectViews, MediaRequests } from './transport/ports.ts'
 export interface LocalCopies {
   hasLocal(mediaId: string, mime: string, senderId: string): Promise<boolean>
   readLocal(mediaId: string, mime: string, senderId: string): Promise<{ mime: string; bytes: Uint8Array } | null>
+  writeLocal(mediaId: string, mime: string, senderId: string, bytes: Uint8Array): Promise<void>
   deleteLocal(mediaId: string, mime: string): Promise<void>
   /** Through the save dialog. False when it is cancelled or there is no copy; fails when the copy can't be written. */
   exportLocal(mediaId: string, mime: string, suggestedName: string): Promise<boolean>

@@ -17,6 +17,7 @@ export const offlineMediaFace = (): MediaFace => ({
   onUsage: neverCalled,
   onRequestState: neverCalled,
   onReconnect: neverCalled,
+  onUnsent: neverCalled,
 })
 
 /** A client without server or store. A test replaces the members that it needs. */

@@ -1,10 +1,11 @@
 import { screen } from '@testing-library/react'
 import type { ReactNode } from 'react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { CH } from '../../../bridge/channels.ts'
 import type { ContextMenuRequest } from '../../../bridge/records.ts'
 import { manualClock } from '../../../shared/manual-clock.ts'
+import { savedBy } from '../../ground/ui/controls/index.ts'
 import { ToastProvider } from '../../ground/ui/feedback/index.ts'
 import { DialogButton, drawPage, expectOpen, PopoverButton, press } from '../../ground/ui/overlay/test-page.tsx'
 import { playMain } from '../../test-bridge.ts'
@@ -78,8 +79,9 @@ test('a row that is not allowed does nothing, a suggestion replaces the word, an
 })
 
 test('a message’s picture can be saved while the right-click is fresh, and only a real copy is announced', async () => {
+  const save = vi.fn()
   const { main, clock, report } = await start(
-    <p data-media-id="m1" data-media-mime="image/png" data-media-name="slip.png">
+    <p ref={savedBy(save)}>
       <b>Picture</b>
     </p>,
   )
@@ -87,7 +89,7 @@ test('a message’s picture can be saved while the right-click is fresh, and onl
   clock.advance(999)
   report({ isImage: true })
   await choose('Save image as…')
-  expect(main.calls(CH.media.export)).toEqual([['m1', 'png', 'slip.png']])
+  expect(save).toHaveBeenCalledOnce()
 
   clock.advance(1)
   for (const copied of [false, true]) {

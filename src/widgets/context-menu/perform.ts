@@ -1,13 +1,12 @@
 import type { Bridge } from '../../../bridge/api.ts'
 import { unreachable } from '../../../shared/unreachable.ts'
-import { extForMime, SAVE_FAILED_TEXT } from '../../domains/media/index.ts'
 import { writeClipboard } from '../../ground/ui/controls/index.ts'
 import type { ShowToast } from '../../ground/ui/feedback/index.ts'
 import type { MenuAction } from './model.ts'
 import { webSearchUrl } from './web-search.ts'
 
-/** What the main process refuses, and a save that the person cancels, show no error. */
-export async function perform(action: MenuAction, { ctx, media }: Bridge, toast: ShowToast): Promise<void> {
+/** What the main process refuses shows no error. */
+export async function perform(action: MenuAction, { ctx }: Bridge, toast: ShowToast): Promise<void> {
   switch (action.kind) {
     case 'edit':
       return ctx.edit(action.verb)
@@ -19,10 +18,7 @@ export async function perform(action: MenuAction, { ctx, media }: Bridge, toast:
       if (await ctx.copyImage()) toast('Image copied', 'info')
       return
     case 'saveImage':
-      await media
-        .export(action.target.mediaId, extForMime(action.target.mime), action.target.name)
-        .catch(() => toast(SAVE_FAILED_TEXT, 'error'))
-      return
+      return action.save()
     case 'copyImageUrl':
       await writeClipboard(action.url)
       return toast('Image address copied', 'info')

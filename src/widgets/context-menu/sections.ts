@@ -17,7 +17,7 @@ import { searchLabel } from './web-search.ts'
 
 const MAX_SUGGESTIONS = 5
 
-export interface Row {
+interface Row {
   label: string
   icon: LucideIcon
   action: MenuAction
@@ -63,10 +63,10 @@ const editingSections = (model: MenuModel): Row[][] => [
   [editRow('selectAll', model.canSelectAll)],
 ]
 
-function imageRows({ isImage, saveTarget: target, imageUrl: url }: MenuModel): Row[] {
+function imageRows({ isImage, saveImage: save, imageUrl: url }: MenuModel): Row[] {
   if (!isImage) return []
   const rows: Row[] = [{ label: 'Copy image', icon: Images, action: { kind: 'copyImage' } }]
-  if (target) rows.push({ label: 'Save image as…', icon: Download, action: { kind: 'saveImage', target } })
+  if (save) rows.push({ label: 'Save image as…', icon: Download, action: { kind: 'saveImage', save } })
   if (url) rows.push({ label: 'Copy image address', icon: Link, action: { kind: 'copyImageUrl', url } })
   return rows
 }

@@ -125,7 +125,10 @@ test.each<[ServerFrame, boolean | undefined]>([
   [{ type: 'group-deleted', ...UNSENT, groupId: 'g' }, false],
   [{ type: 'dm-deleted', messageId: 'm' }, undefined],
 ])('only the recipient of an unsent direct message keeps a hidden copy (%#)', async (frame, keepQuarantine) => {
-  const onMediaUnsent = vi.fn()
-  await (await playMedia({ onMediaUnsent })).hear(frame)
+  const [onMediaUnsent, hidePictures] = [vi.fn(), vi.fn()]
+  const t = await playMedia({ onMediaUnsent })
+  t.onUnsent(hidePictures)
+  await t.hear(frame)
+  expect(hidePictures.mock.calls).toEqual(keepQuarantine === undefined ? [] : [[['a']]])
   expect(onMediaUnsent.mock.calls).toEqual(keepQuarantine === undefined ? [] : [[{ mediaIds: ['a'], keepQuarantine }]])
 })

@@ -53,6 +53,7 @@ function createParts(options: () => MediaSyncOptions, clock: Clock) {
     usage: createServerUsage(link),
     rerequests: createRerequests(link),
     reconnected: createListeners('[media] reconnect listener failed:'),
+    unsent: createListeners<[mediaIds: readonly string[]]>('[media] unsend listener failed:'),
     holder: onFirstUse(async () => {
       const { createReserveHolder } = await import('../reserve/holder.ts')
       return createReserveHolder({ ...link, keys, host: () => options().mediaHolder })
@@ -105,7 +106,9 @@ export function createMediaSync(options: () => MediaSyncOptions, clock: Clock = 
       case 'group-deleted':
       case 'channel-deleted': {
         const unsent = unsentMediaOf(frame, options().selfIdRef.current)
-        return void (unsent && options().onMediaUnsent?.(unsent))
+        if (!unsent) return
+        options().onMediaUnsent?.(unsent)
+        return parts.unsent.notify(unsent.mediaIds)
       }
       default:
         return keys.handle(frame)
@@ -125,6 +128,7 @@ export function createMediaSync(options: () => MediaSyncOptions, clock: Clock = 
       requestMediaHistory: history.requestMediaHistory,
       onKeysArrived: keys.arrived.subscribe,
       onReconnect: reconnected.subscribe,
+      onUnsent: parts.unsent.subscribe,
       ...usage.actions,
       ...rerequests.actions,
     },

@@ -17,6 +17,8 @@ export function localCopies({ store: given, originOf }: LoadContext): LocalCopie
       const copy = await store().read(mediaId, extForMime(mime), originOf(senderId))
       return copy && { mime: copy.mime, bytes: asBytes(copy.bytes) }
     },
+    writeLocal: async (mediaId, mime, senderId, bytes) =>
+      store().write(mediaId, extForMime(mime), bytes, originOf(senderId)),
     deleteLocal: async (mediaId, mime) => store().delete(mediaId, extForMime(mime)),
     exportLocal: async (mediaId, mime, name) => store().export(mediaId, extForMime(mime), name),
     hasLocalFile: async (mediaId, senderId) => store().has(mediaId, FILE_STORE_EXT, originOf(senderId)),

@@ -35,6 +35,7 @@ const passedOn = (latest: Latest): MediaRequests & DirectViews => ({
   requestMedia: (...item) => latest().media.requestMedia(...item),
   onRequestState: (listener) => latest().media.onRequestState(listener),
   onReconnect: (listener) => latest().media.onReconnect(listener),
+  onUnsent: (listener) => latest().media.onUnsent(listener),
   watchDirect: (...item) => latest().direct?.watchDirect(...item) ?? nothingToEnd,
   wantDirect: (...item) => latest().direct?.wantDirect(...item),
   directView: (mediaId) => latest().direct?.directView(mediaId) ?? NO_VIEW,

@@ -49,6 +49,8 @@ export interface MediaRequests {
   requestMedia(conversationRef: string, messageId: string, mediaId: string): Promise<MediaRequestState>
   onRequestState(listener: (mediaId: string, state: MediaRequestState) => void): Unsubscribe
   onReconnect(listener: () => void): Unsubscribe
+  /** Messages with these items were deleted. */
+  onUnsent(listener: (mediaIds: readonly string[]) => void): Unsubscribe
 }
 
 export interface MediaFace extends MediaRequests {

@@ -25,17 +25,21 @@ export class PictureLoader {
   readonly #requests: ReturnType<typeof followMediaRequest>
   /** Grows with every load and at the end; an older load drops its result. */
   #run = 0
+  #shown: Blob | null = null
   #retries = 0
   #keyWaits = 0
   #isFetching = false
   #cancelTimer?: () => void
   #stopKeys?: () => void
   #stopPickup?: () => void
+  readonly #stopUnsends: () => void
 
   constructor(context: PictureContext, mode: PictureMode) {
     this.#context = context
     this.#mode = mode
     this.#requests = followMediaRequest(context, () => this.#loadAfresh())
+    const { mediaId } = context.picture().attachment
+    this.#stopUnsends = context.media.onUnsent((ids) => ids.includes(mediaId) && this.#onUnsent())
     if (mode === 'opened') this.#loadAfresh()
     else void this.#startTile()
   }
@@ -46,13 +50,21 @@ export class PictureLoader {
     else this.#loadAfresh()
   }
 
+  /** Asks the person where to. If the stored copy was cleared meanwhile, the picture on the screen is stored again. */
+  async saveCopy(name: string): Promise<boolean> {
+    const { media, picture } = this.#context
+    const { attachment, senderId } = picture()
+    const { mediaId, mime } = attachment
+    if (this.#shown && !(await media.hasLocal(mediaId, mime, senderId)))
+      await media.writeLocal(mediaId, mime, senderId, new Uint8Array(await this.#shown.arrayBuffer()))
+    return media.exportLocal(mediaId, mime, name)
+  }
+
   stop() {
-    this.#run++
     this.#requests.stop()
-    this.#cancelTimer?.()
     this.#stopPickup?.()
-    this.#endKeyWait()
-    this.#showUrl(null)
+    this.#stopUnsends()
+    this.#drop()
     this.#context.view.set(NOT_LOADED)
   }
 
@@ -74,6 +86,20 @@ export class PictureLoader {
     if (this.#isFetching || this.#state === 'ready' || this.#state === 'loading') return
     this.#show('loading')
     void this.#load()
+  }
+
+  /** The gallery and the lightbox may still show a picture whose message has gone. */
+  #onUnsent() {
+    this.#drop()
+    this.#show('deleted')
+  }
+
+  /** Ends what is under way, and gives the picture's memory back. */
+  #drop() {
+    this.#run++
+    this.#cancelTimer?.()
+    this.#endKeyWait()
+    this.#showBytes(null)
   }
 
   #loadAfresh() {
@@ -108,7 +134,7 @@ export class PictureLoader {
     const read = async () => (run === this.#run ? media.readLocal(attachment.mediaId, attachment.mime, senderId) : null)
     const stored = await (this.#mode === 'opened' ? read() : reads.run(read))
     if (run !== this.#run) return
-    if (stored) this.#showUrl(URL.createObjectURL(new Blob([exactBytes(stored.bytes)], { type: stored.mime })))
+    if (stored) this.#showBytes(new Blob([exactBytes(stored.bytes)], { type: stored.mime }))
     this.#show(stored ? 'ready' : 'failed')
   }
 
@@ -141,9 +167,10 @@ export class PictureLoader {
     this.#context.view.update((view) => (view.state === state ? view : { ...view, state }))
   }
 
-  #showUrl(url: string | null) {
+  #showBytes(shown: Blob | null) {
     const view = this.#context.view.get()
     if (view.url) URL.revokeObjectURL(view.url)
-    this.#context.view.set({ ...view, url })
+    this.#shown = shown
+    this.#context.view.set({ ...view, url: shown && URL.createObjectURL(shown) })
   }
 }

@@ -25,6 +25,7 @@ export function playedMedia(changes: Partial<MediaClient> = {}) {
   const pushes = createListeners<[string, MediaRequestState]>('pushes')
   const local = createListeners<[string]>('local')
   const reconnects = createListeners('reconnects')
+  const unsent = createListeners<[readonly string[]]>('unsent')
   const files = createListeners('files')
 
   async function load({ mediaId }: AttachmentDescriptor): Promise<Load & FileLoad> {
@@ -51,8 +52,9 @@ export function playedMedia(changes: Partial<MediaClient> = {}) {
     onKeysArrived: keys.subscribe,
     onRequestState: pushes.subscribe,
     onReconnect: reconnects.subscribe,
+    onUnsent: unsent.subscribe,
     onLocalReady: local.subscribe,
     ...changes,
   }
-  return { client, stored, outcomes, progress, fetched, keys, pushes, local, reconnects, files }
+  return { client, stored, outcomes, progress, fetched, keys, pushes, local, reconnects, unsent, files }
 }

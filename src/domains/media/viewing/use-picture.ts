@@ -22,5 +22,11 @@ export function usePicture(picture: Picture, mode: PictureMode) {
     return () => started.stop()
   }, [media, view, mode, latest])
 
-  return { ...useStore(view), media, canRequest: canRequestPicture(media, picture), act: () => loader.current?.act() }
+  return {
+    ...useStore(view),
+    media,
+    canRequest: canRequestPicture(media, picture),
+    act: () => loader.current?.act(),
+    saveCopy: async (name: string) => loader.current?.saveCopy(name) ?? false,
+  }
 }

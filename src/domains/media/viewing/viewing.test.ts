@@ -72,6 +72,31 @@ test('a gallery tile fetches nothing unasked, but shows what another view has st
   expect(await after(() => local.notify('a'))).toEqual([1, 'ready'])
 })
 
+test('a picture whose stored copy was cleared while it is shown can still be saved', async () => {
+  const exportLocal = vi.fn(async () => true)
+  const { loader, after, stored, store, local } = await showPicture('expired', 'tile', {
+    exportLocal,
+    writeLocal: async (mediaId, mime, _sender, bytes) =>
+      void stored.set(mediaId, new Blob([bytes.slice()], { type: mime })),
+  })
+  store()
+  expect(await after(() => local.notify('a'))).toEqual([1, 'ready'])
+  stored.clear()
+  expect(await loader.saveCopy('a.png')).toBe(true)
+  expect([await stored.get('a')?.text(), exportLocal.mock.calls]).toEqual(['x', [['a', 'image/png', 'a.png']]])
+})
+
+test('a picture that is unsent while it is shown or waits for its key goes at once, and for good', async () => {
+  const { after, view, unsent, keys, store } = await showPicture('need-key')
+  store()
+  await after(() => keys.notify(null))
+  expect(view.get()).toMatchObject({ state: 'ready', url: expect.any(String) })
+  expect(await after(() => unsent.notify(['other']))).toEqual([0, 'ready'])
+  expect(await after(() => unsent.notify(['a']))).toEqual([0, 'deleted'])
+  expect(view.get().url).toBeNull()
+  expect(await after(() => keys.notify(null))).toEqual([0, 'deleted'])
+})
+
 test.each(['retry', 'ready'] as const)('the lightbox offers Retry at once for "%s" without bytes', async (outcome) => {
   const { view, clock } = await showPicture(outcome, 'opened')
   expect([view.get().state, clock.pendingTimers()]).toEqual(['failed', 0])

@@ -1,8 +1,9 @@
 import { useLayoutEffect, useRef } from 'react'
 import { safeFileName } from '../../../../shared/media/file-names.ts'
 import { type Picture, usePicture } from '../../../domains/media/index.ts'
-import { classNames } from '../../../ground/ui/controls/index.ts'
+import { classNames, savedBy } from '../../../ground/ui/controls/index.ts'
 import { Placeholder, Spinner } from '../parts.tsx'
+import { useSaveCopy } from '../use-save-copy.ts'
 import styles from './MediaImage.module.css'
 import { TileOverlay } from './TileOverlay.tsx'
 
@@ -16,9 +17,13 @@ interface MediaImageProps extends Picture {
 
 /** One picture. It fills its positioned parent, which gives it its shape. */
 export function MediaImage({ noAutoDownload, whole, onOpen, ...picture }: MediaImageProps) {
-  const { state, url, asking, media, canRequest, act } = usePicture(picture, noAutoDownload ? 'stored' : 'tile')
-  const { mediaId, mime, blurhash } = picture.attachment
+  const { state, url, asking, media, canRequest, act, saveCopy } = usePicture(
+    picture,
+    noAutoDownload ? 'stored' : 'tile',
+  )
+  const { mediaId, blurhash } = picture.attachment
   const name = safeFileName(picture.attachment.name)
+  const save = useSaveCopy()
 
   // The tile holds the focus between the button that was pressed and the one that follows it.
   const tile = useRef<HTMLDivElement>(null)
@@ -31,18 +36,11 @@ export function MediaImage({ noAutoDownload, whole, onOpen, ...picture }: MediaI
   }
 
   return (
-    <div
-      ref={tile}
-      tabIndex={-1}
-      className={styles.tile}
-      data-state={state}
-      data-media-id={mediaId}
-      data-media-mime={mime}
-      data-media-name={name}
-    >
+    <div ref={tile} tabIndex={-1} className={styles.tile} data-state={state} data-media-id={mediaId}>
       <Placeholder blurhash={blurhash} />
       {state === 'ready' && url && (
         <button
+          ref={savedBy(() => save(saveCopy(name)))}
           type="button"
           className={classNames('bare', styles.open)}
           title={name}

@@ -14,7 +14,7 @@ import {
   useLightboxPager,
   usePicture,
 } from '../../../domains/media/index.ts'
-import { Button, classNames, IconButton, styleVariables } from '../../../ground/ui/controls/index.ts'
+import { Button, classNames, IconButton, savedBy, styleVariables } from '../../../ground/ui/controls/index.ts'
 import { focusIfDropped, Viewer } from '../../../ground/ui/overlay/index.ts'
 import { usePlaceholderUrl } from '../placeholder.ts'
 import { useSaveCopy } from '../use-save-copy.ts'
@@ -48,11 +48,11 @@ function Stage({
   count: number
   onClose(): void
 }) {
-  const { state, url, asking, media, canRequest, act } = usePicture(picture, 'opened')
-  const { mediaId, mime } = picture.attachment
+  const { state, url, asking, media, canRequest, act, saveCopy } = usePicture(picture, 'opened')
   const name = safeFileName(picture.attachment.name)
   const failure = state === 'ready' || state === 'loading' || state === 'placeholder' ? null : state
-  const save = useSaveCopy()
+  const followSave = useSaveCopy()
+  const save = () => followSave(saveCopy(name))
   const box = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => focusIfDropped(box.current)) // a pressed "Retry" has gone
 
@@ -69,25 +69,28 @@ function Stage({
         {name}
       </span>
       <div className={styles.bar}>
-        {media && (
-          <IconButton icon={Download} label="Save image" onClick={() => save(media.exportLocal(mediaId, mime, name))} />
-        )}
+        {media && <IconButton icon={Download} label="Save image" onClick={save} />}
         <IconButton icon={X} label="Close" onClick={onClose} />
       </div>
       {(count > 1 || pager.open) && <Paging pager={pager} count={count} />}
-      <Shown picture={picture} name={name} url={url} />
+      <Shown picture={picture} name={name} url={url} onSave={save} />
       {failure && <LightboxStatus state={failure} canRequest={canRequest} busy={asking} onAction={act} />}
     </Viewer>
   )
 }
 
-function Shown({ picture: { attachment }, name, url }: { picture: Picture; name: string; url: string | null }) {
-  const { mediaId, mime, blurhash, w, h } = attachment
+interface ShownProps {
+  picture: Picture
+  name: string
+  url: string | null
+  onSave(): void
+}
+
+function Shown({ picture, name, url, onSave }: ShownProps) {
+  const { blurhash, w, h } = picture.attachment
   const placeholder = usePlaceholderUrl(blurhash)
-  if (url) {
-    const marks = { 'data-media-id': mediaId, 'data-media-mime': mime, 'data-media-name': name }
-    return <img key={url} className={styles.picture} src={url} alt={name} draggable={false} {...marks} />
-  }
+  if (url)
+    return <img key={url} ref={savedBy(onSave)} className={styles.picture} src={url} alt={name} draggable={false} />
   const size = w && h ? styleVariables({ '--width': `${w}px`, '--aspect': w / h }) : undefined
   return (
     placeholder && <img className={styles.placeholder} style={size} src={placeholder} alt={name} draggable={false} />

@@ -1,3 +1,4 @@
+import { authorWithAi } from '../../../../shared/ai.ts'
 import { isolate } from '../../../../shared/bidi.ts'
 import { bodyCopyText, prepareBody, truncatedCopyText } from '../../../domains/markup/index.ts'
 import type { CopyText } from '../../../ground/ui/controls/index.ts'
@@ -40,7 +41,7 @@ const forwardTargetOf = ({ m, conversationRef = '', senderName }: Row): ForwardT
   ref: conversationRef,
   messageId: m.id,
   body: m.body,
-  authorName: m.forwardedFrom?.authorName ?? senderName,
+  authorName: m.forwardedFrom?.authorName ?? authorWithAi(senderName, m.ai),
   attachments: m.attachments ?? [],
   senderId: m.fromUserId,
   priorDropped: m.forwardedFrom?.droppedAttachments ?? 0,

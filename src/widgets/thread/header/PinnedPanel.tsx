@@ -1,6 +1,7 @@
 import CornerDownRight from 'lucide-react/icons/corner-down-right'
 import PinOff from 'lucide-react/icons/pin-off'
 import { useRef } from 'react'
+import { authorWithAi } from '../../../../shared/ai.ts'
 import { fullDate, timeLabel } from '../../../../shared/days.ts'
 import type { ChatMessage } from '../../../../shared/frames/index.ts'
 import { useBlockedIds } from '../../../domains/friends/index.ts'
@@ -68,7 +69,7 @@ function PinnedRow({ m, blocked, ...actions }: PinActions & { m: ChatMessage; bl
           <i className={styles.blocked}>Blocked message</i>
         ) : (
           <>
-            <b className="cut">{author.name}</b>
+            <b className="cut">{authorWithAi(author.name, m.ai)}</b>
             {needsBotMark(author) && <BotChip small />}
             <time title={fullDate(m.ts)}>{timeLabel(m.ts)}</time>
           </>

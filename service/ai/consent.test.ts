@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { AI_CAP, aiPermissionVersion } from '../../shared/ai.ts'
+import type { AiTokenSettings } from '../../shared/frames/index.ts'
+import { newTool, SHOWS_AI } from '../testing/ai-tool.ts'
+import { scene } from '../testing/scene.ts'
+
+test.each<[string, (friendId: string) => Partial<AiTokenSettings>, string[]]>([
+  ['chosen friends, and not this one', () => ({ recipients: [] }), []],
+  ['no messages any more', () => ({ caps: AI_CAP.SEE_FRIENDS }), []],
+  ['chosen friends, and this one', (friendId) => ({ recipients: [friendId] }), ['held']],
+])('a held message arrives only where its token may still write: %s', async (_, settings, arrived) => {
+  const { service, ada, ben, device } = await scene()
+  const [a, b] = [await device(ada, SHOWS_AI), await device(ben, SHOWS_AI)]
+  const tool = await newTool(service, a)
+  await tool.call('send_dm', { to: 'Ben', body: 'held' })
+  await tool.configure(settings(ben.id))
+
+  const request = (await b.takeOnly('ai-permissions')).at(-1)?.permissions[0]
+  const expected = { expect: 'pending', expectAt: aiPermissionVersion(request) }
+  b.send({ type: 'ai-permission-set', fromUserId: ada.id, allow: true, ...expected })
+  await b.take()
+  expect(service.thread(ben.id, ada.id).map(({ body }) => body)).toEqual(arrived)
+})
+
+test('who lets every friend’s AI write gets what was held, and keeps their own "no"', async () => {
+  const { service, ada, ben, eve, device } = await scene()
+  service.makeFriends(ben.id, eve.id)
+  const [b, e] = [await device(ben, SHOWS_AI), await device(eve, SHOWS_AI)]
+  const tools = [await newTool(service, await device(ada, SHOWS_AI)), await newTool(service, e)]
+  for (const tool of tools) await tool.call('send_dm', { to: 'Ben', body: 'held' })
+  const request = (await b.takeOnly('ai-permissions')).at(-1)?.permissions.find((each) => each.fromUserId === eve.id)
+  const expected = { expect: 'pending', expectAt: aiPermissionVersion(request) }
+  b.send({ type: 'ai-permission-set', fromUserId: eve.id, allow: false, ...expected })
+  b.send({ type: 'set-ai-allow-all', on: true })
+  await b.take()
+  expect([ada, eve].map(({ id }) => service.thread(ben.id, id).length)).toEqual([1, 0])
+})
