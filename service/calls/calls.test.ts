@@ -67,6 +67,38 @@ test.each([
   expect([[...told, ...(await heard(watcher))], await heard(b2)]).toEqual([toCaller, toOtherDevice])
 })
 
+test('a device that connects while its person is being rung rings too, for the rest of the time', async () => {
+  const { clock, ben, ring, device } = await callers()
+  await ring(ben.id)
+  clock.advance(40_000)
+  const late = await device(ben)
+  expect(late.greeting).toContainEqual(expect.objectContaining({ type: 'call-invite-in', roomId, kind: 'video' }))
+  clock.advance(23_000)
+  expect(await late.take()).toMatchObject([{ type: 'call-cancelled', roomId }])
+})
+
+test('a call that moved on to another device is not ended by the first one', async () => {
+  const { service, ada, ben, a, b, b2, say, ring } = await callers()
+  const { id: groupId } = service.createGroup(ada.id, [ben.id])
+  const { id: communityId, channels } = service.createCommunity(ada.id, { memberIds: [ben.id] })
+  const { id: channelId = '' } = channels.find(({ kind }) => kind === 'voice') ?? {}
+  await ring(ben.id)
+  for (const device of [b, b2]) {
+    const dm = { type: 'dm-call-join', withUserId: ada.id, roomId } as const
+    await say(device, dm, { type: 'group-call-join', groupId }, { type: 'voice-join', communityId, channelId })
+  }
+  await a.take()
+  const leave = [
+    { type: 'dm-call-leave', withUserId: ada.id },
+    { type: 'group-call-leave', groupId },
+    { type: 'voice-leave', communityId, channelId },
+  ] as const
+  await say(b, ...leave)
+  expect(await a.take()).toEqual([])
+  await say(b2, ...leave)
+  expect(await a.take()).toMatchObject(leave.map(() => ({ participantIds: [] })))
+})
+
 test('a friend sees a running call, also after connecting, until its connection ends', async () => {
   const { ada, ben, a, b, say, ring, device } = await callers()
   await ring(ben.id)

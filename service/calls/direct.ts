@@ -48,8 +48,12 @@ function join(ctx: Context, caller: Caller, { withUserId, roomId }: Presence) {
   announce(ctx, userId, withUserId)
 }
 
-function leave(ctx: Context, { userId }: Caller, { withUserId }: { withUserId: string }) {
-  if (presences(ctx).delete(keyOf(userId, withUserId))) announce(ctx, userId, withUserId)
+function leave(ctx: Context, caller: Caller, { withUserId }: { withUserId: string }) {
+  const key = keyOf(caller.userId, withUserId)
+  // The call may have moved on to another device of this person.
+  if (presences(ctx).get(key)?.caller !== caller) return
+  presences(ctx).delete(key)
+  announce(ctx, caller.userId, withUserId)
 }
 
 function log(ctx: Context, { userId }: Caller, report: CallLogEntry) {

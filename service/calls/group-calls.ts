@@ -45,7 +45,10 @@ export function leaveGroupCall(ctx: Context, userId: string, groupId: string): v
 export const groupCalls: Domain = {
   frames: [
     on('group-call-join', { groupId: id }, join),
-    on('group-call-leave', { groupId: id }, (ctx, { userId }, { groupId }) => leaveGroupCall(ctx, userId, groupId)),
+    on('group-call-leave', { groupId: id }, (ctx, caller, { groupId }) => {
+      // The call may have moved on to another device of this person.
+      if (calls(ctx).get(groupId)?.callers.get(caller.userId) === caller) leaveGroupCall(ctx, caller.userId, groupId)
+    }),
   ],
   greet(ctx, { userId, send }) {
     const states = groupsOf(ctx, userId).map((group) => stateOf(ctx, group))

@@ -15,6 +15,9 @@ import { closeCallRow } from './history.ts'
 /** A client declines by itself when the ring's time is over, and its clock may run a little ahead. */
 const LAST_DECLINE_MS = RING_TIMEOUT_MS - 1000
 
+/** By then a device that rang from the start has stopped by itself, and told of the missed call. */
+const LATE_RING_END_MS = RING_TIMEOUT_MS + 3000
+
 interface Target {
   toUserId: string
   roomId: string
@@ -22,6 +25,7 @@ interface Target {
 
 interface Ring extends Target {
   from: Caller
+  kind: CallKind
   startedAt: number
   cancelTimer(): void
 }
@@ -43,6 +47,12 @@ function noAnswer(ctx: Context, fromUserId: string, { toUserId, roomId }: Target
   sendTo(ctx, fromUserId, { type: 'call-no-answer', toUserId, roomId })
 }
 
+function ringIn(ctx: Context, { from, roomId, kind }: Ring) {
+  const { userId } = from
+  const { displayName, avatarAccent, avatarUrl } = accountOf(ctx, userId)
+  return { type: 'call-invite-in' as const, from: { userId, displayName, avatarAccent, avatarUrl }, roomId, kind }
+}
+
 function invite(ctx: Context, from: Caller, { toUserId, roomId, kind }: Target & { kind: CallKind }) {
   const { userId } = from
   const target = { toUserId, roomId }
@@ -54,16 +64,11 @@ function invite(ctx: Context, from: Caller, { toUserId, roomId, kind }: Target &
 
   takeRing(ctx, userId, target)
   const cancelTimer = ctx.clock.after(RING_TIMEOUT_MS, () => noAnswer(ctx, userId, target))
-  pending(ctx).set(keyOf(userId, target), { ...target, from, startedAt: ctx.clock.monotonic(), cancelTimer })
+  const ring = { ...target, from, kind, startedAt: ctx.clock.monotonic(), cancelTimer }
+  pending(ctx).set(keyOf(userId, target), ring)
   if (isLastingRoom(ctx, roomId)) closeCallRow(ctx, userId, toUserId, roomId)
   dropCallbackRequest(ctx, userId, toUserId)
-  const { displayName, avatarAccent, avatarUrl } = accountOf(ctx, userId)
-  sendTo(ctx, toUserId, {
-    type: 'call-invite-in',
-    from: { userId, displayName, avatarAccent, avatarUrl },
-    roomId,
-    kind,
-  })
+  sendTo(ctx, toUserId, ringIn(ctx, ring))
 }
 
 function cancel(ctx: Context, { userId }: Caller, { toUserId, roomId }: Target) {
@@ -71,11 +76,11 @@ function cancel(ctx: Context, { userId }: Caller, { toUserId, roomId }: Target) 
   sendTo(ctx, toUserId, { type: 'call-cancelled', fromUserId: userId, roomId })
 }
 
-/** One of the callee's devices has answered or declined: the others stop ringing. */
+/** One of the callee's devices has answered or declined: all stop ringing, also one that did so while it was offline. */
 export function settleRing(ctx: Context, callee: Caller, fromUserId: string, roomId: string): Ring | undefined {
   const ring = takeRing(ctx, fromUserId, { toUserId: callee.userId, roomId })
   if (!ring) return undefined
-  for (const device of callersOf(ctx, callee.userId)) if (device !== callee) device.send({ type: 'call-taken', roomId })
+  sendTo(ctx, callee.userId, { type: 'call-taken', roomId })
   return ring
 }
 
@@ -94,6 +99,16 @@ export const rings: Domain = {
     on('call-cancel', TARGET, cancel),
     on('call-decline', TARGET, decline),
   ],
+  // The link may have been down when the ring was sent.
+  greet(ctx, { userId, send }) {
+    for (const ring of pending(ctx).values()) {
+      if (ring.toUserId !== userId) continue
+      send(ringIn(ctx, ring))
+      // A device that has only now heard of it would go on for a whole minute.
+      const cancelled = { type: 'call-cancelled', fromUserId: ring.from.userId, roomId: ring.roomId } as const
+      ctx.clock.after(ring.startedAt + LATE_RING_END_MS - ctx.clock.monotonic(), () => send(cancelled))
+    }
+  },
   // A ring outlasts a dropped connection, but not its login.
   loginEnded(ctx, sessionId) {
     for (const ring of [...pending(ctx).values()]) {

@@ -63,7 +63,11 @@ const joinFrom = (caller: Caller) =>
 export const voice: Domain = {
   frames: [
     on('voice-join', ON_CHANNEL, (ctx, caller, frame) => joinFrom(caller)(ctx, caller, frame)),
-    on('voice-leave', ON_CHANNEL, (ctx, { userId }, { channelId }) => leaveVoice(ctx, userId, channelId)),
+    on('voice-leave', ON_CHANNEL, (ctx, caller, { channelId }) => {
+      // The call may have moved on to another device of this person.
+      const { caller: holder = caller } = places(ctx).get(caller.userId) ?? {}
+      if (holder === caller) leaveVoice(ctx, caller.userId, channelId)
+    }),
   ],
   greet(ctx, { userId, send }) {
     for (const access of accessesOf(ctx, userId)) sendVoiceStates(ctx, visibleChannels(ctx, access), send)

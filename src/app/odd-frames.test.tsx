@@ -55,9 +55,10 @@ const PLACES = {
 /** They end the session, as they should. */
 const LAST_WORDS = ['auth-failed', 'rejected']
 
+/** On the first socket, the gateway's: a frame can open a call, which gets a socket of its own. */
 const receive = (...frames: object[]) =>
   act(async () => {
-    for (const frame of frames) network.latest().receive(frame)
+    for (const frame of frames) network.sockets[0]?.receive(frame)
   })
 
 async function start() {

@@ -34,7 +34,7 @@ export interface CallEvents {
 }
 
 /** A running call between two friends. */
-export interface DmCallState {
+interface DmCallState {
   roomId: string
   participantIds: readonly string[]
 }

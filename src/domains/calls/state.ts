@@ -41,8 +41,8 @@ export interface CallState {
   placing: boolean
   /** Those who were rung into this call from here. */
   invited: readonly string[]
-  /** Set when the call was taken up after an update. The binding is announced once someone is seen in the room. */
-  rejoined: { binding: CallBinding; foundEmpty: boolean } | null
+  /** The binding of a call that was taken up after an update. It is announced once someone is seen in the room. */
+  rejoined: CallBinding | null
 }
 
 /** What every call starts from. */

@@ -13,7 +13,7 @@ import type { CaptureHost, LocalCall } from './local-call.ts'
 import { Microphone } from './microphone.ts'
 import { type MicSwitches, withDeafenToggled, withMicOn } from './switches.ts'
 
-export interface LocalMedia extends MicSwitches {
+interface LocalMedia extends MicSwitches {
   /** One for each call. Tracks are swapped inside it; `micTrack` and `cameraTrack` tell when. */
   stream: MediaStream | null
   /** Says why the person can only listen. */
@@ -26,7 +26,7 @@ export interface LocalMedia extends MicSwitches {
 }
 
 /** During a call the handlers also change the live device. */
-export interface VoiceChoices {
+interface VoiceChoices {
   devices: DeviceSelection
   nsMode: NsMode
   onMic(id: string): void
@@ -63,6 +63,8 @@ export function createCallMedia({ mesh, warn, cue, clock = systemClock, createSu
   let lifetime: AbortController | null = null
   let live: { mic: Microphone; cam: Camera } | null = null
   let transmitting = true
+  /** The camera was turned on while the microphone was still opening. */
+  let cameraWaits = false
 
   const devices = createDeviceSelection(({ kind, from, to }) => {
     if (kind !== 'speaker') void live?.[kind].reattach(from, to)
@@ -104,10 +106,18 @@ export function createCallMedia({ mesh, warn, cue, clock = systemClock, createSu
     mic.adopt({ saved, inUse: fellBack ? '' : saved })
     const notice = opened.stream ? null : listenOnlyNotice(opened.failure, opened.errorName)
     changeMic(stream.getAudioTracks()[0] ?? null, { stream, notice, settled: true })
+    if (cameraWaits) void enableCamera()
   }
 
-  const enableCamera = async () => (await live?.cam.enable()) ?? true
-  const disableCamera = async () => live?.cam.disable()
+  async function enableCamera() {
+    cameraWaits = lifetime !== null && live === null
+    return (await live?.cam.enable()) ?? true
+  }
+
+  async function disableCamera() {
+    cameraWaits = false
+    await live?.cam.disable()
+  }
 
   const handlers: Omit<VoiceChoices, 'devices' | 'nsMode'> = {
     onMic: (micId) => void (live ? live.mic.switchTo(micId) : devices.choose({ micId })),
@@ -146,6 +156,7 @@ export function createCallMedia({ mesh, warn, cue, clock = systemClock, createSu
       lifetime?.abort()
       lifetime = null
       live = null
+      cameraWaits = false
       stopTracks(store.get().stream)
       changeMic(null, NO_CALL)
     },

@@ -12,8 +12,16 @@ import { bindRemoteOfferSlots, layOutSlots } from './slots.ts'
 /** The name of a member whose offer came before its roster record. */
 export const RACING_OFFER_NAME = 'peer'
 
+/** Once for each member, however many come or go at a time: the steps of its negotiation wait behind this. */
 function refreshVideoCeilings(mesh: MeshState): void {
-  for (const peer of mesh.peers.values()) void enqueue(peer, () => applyVideoPlans(mesh, peer))
+  for (const peer of mesh.peers.values()) {
+    if (peer.ceilingsDue) continue
+    peer.ceilingsDue = true
+    void enqueue(peer, () => {
+      peer.ceilingsDue = false
+      return applyVideoPlans(mesh, peer)
+    })
+  }
 }
 
 function installHandlers(mesh: MeshState, peer: MeshPeerState) {
@@ -37,6 +45,8 @@ function buildPeer(mesh: MeshState, member: RoomMember, polite: boolean): MeshPe
     `created (polite=${polite}, twoVideo=${twoVideo}, mic=${!!mic}, camera=${!!camera}, screen=${!!screen})`,
   )
   installHandlers(mesh, peer)
+  // Not left to the connection's own event, which comes only after the ceilings and the drawing of the tile.
+  if (!polite) void enqueue(peer, () => sendOffer(mesh, peer))
   refreshVideoCeilings(mesh)
   return peer
 }

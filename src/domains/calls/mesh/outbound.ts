@@ -31,7 +31,7 @@ export async function putTrack(peer: MeshPeerState, slot: Slot, track: Track): P
 export async function applyVideoPlans(mesh: MeshState, { senders, protocol }: MeshPeerState): Promise<void> {
   const { screenDims, cameraCeilingBps } = mesh
   const apply = (sender: RTCRtpSender | null, isScreen: boolean) =>
-    sender &&
+    sender?.track && // a track that is put there later brings its plan along
     applyVideoEncoding(
       sender,
       computeVideoEncoding({ isScreen, screenDims, peerCount: mesh.peers.size, cameraCeilingBps }),

@@ -7,7 +7,7 @@ import type { VideoCodecPreference } from './codecs.ts'
 import type { ScreenDims } from './encoding.ts'
 
 export type Slot = 'mic' | 'screenAudio' | 'camera' | 'screen'
-export type SenderSlots = Record<Slot, RTCRtpSender | null>
+type SenderSlots = Record<Slot, RTCRtpSender | null>
 
 export interface MeshState {
   readonly peers: Map<string, MeshPeerState>
@@ -41,6 +41,8 @@ export interface MeshPeerState {
   /** Those that came before a remote description. */
   readonly pendingCandidates: IceCandidate[]
   readonly senders: SenderSlots
+  /** New video ceilings are waiting on the chain. */
+  ceilingsDue: boolean
   controlChannel: RTCDataChannel | null
   opChain: Promise<void>
   /** Ends the wait for the running operation: the promises of a closed connection never settle. */
@@ -66,6 +68,7 @@ export const newPeerState = (
   audioKinds: new Map(),
   pendingCandidates: [],
   senders: { mic: null, screenAudio: null, camera: null, screen: null },
+  ceilingsDue: false,
   controlChannel: null,
   opChain: Promise.resolve(),
   abortOp: () => {},

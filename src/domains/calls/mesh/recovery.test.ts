@@ -12,9 +12,9 @@ function connectedTo(id: string) {
 }
 
 test.each([
-  ['a', 3],
+  ['a', 1 + 3],
   ['z', 0],
-])('a connection to %s that never starts is offered anew %i times', async (id, offers) => {
+])('a connection to %s that never starts is offered %i times', async (id, offers) => {
   const { clock, sent } = connectedTo(id)
   for (let round = 0; round < 6; round++) {
     clock.advance(5000)
@@ -45,7 +45,7 @@ test('a sender that is not allowed to send causes three offers, and more only af
   const negotiate = async (times: number) => {
     for (let count = 0; count < times; count++) pc.onsignalingstatechange()
     await settled()
-    return sent('offer').length
+    return sent('offer').length - 1 // the first one is every connection's
   }
   pc.become('connected')
   expect(await negotiate(1)).toBe(0)

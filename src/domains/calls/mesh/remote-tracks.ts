@@ -1,13 +1,13 @@
-import { logPeer, type MeshPeerState, type MeshState, type Slot, transceiverOf } from './peer.ts'
+import { enqueue, logPeer, type MeshPeerState, type MeshState, type Slot, transceiverOf } from './peer.ts'
 import { bindsLaterOffers } from './protocol.ts'
 
 export type AudioKind = 'mic' | 'screen'
-export type VideoKind = 'camera' | 'screen'
+type VideoKind = 'camera' | 'screen'
 
 const arrivesOn = (peer: MeshPeerState, slot: Slot, track: MediaStreamTrack) =>
   transceiverOf(peer, peer.senders[slot])?.receiver.track === track
 
-export const remoteVideoKind = (peer: MeshPeerState, track: MediaStreamTrack): VideoKind =>
+const remoteVideoKind = (peer: MeshPeerState, track: MediaStreamTrack): VideoKind =>
   arrivesOn(peer, 'screen', track) ? 'screen' : 'camera'
 
 /** When both sides start to share sound at the same moment, each adds an m-line for it and only receives on the other's. */
@@ -33,13 +33,11 @@ function resolveVideoSurface(peer: MeshPeerState, track: MediaStreamTrack): Vide
 export function routeTrack({ callbacks }: MeshState, peer: MeshPeerState, track: MediaStreamTrack): void {
   const surface = track.kind === 'video' && resolveVideoSurface(peer, track)
   logPeer(peer, `ontrack kind=${track.kind}${surface ? ` (${surface})` : ''}`)
-  if (surface === 'screen') {
-    peer.remoteScreenStream.addTrack(track)
-    callbacks.onRemoteScreenStream(peer.id, peer.remoteScreenStream)
-  } else {
-    peer.remoteStream.addTrack(track)
-    callbacks.onRemoteStream(peer.id, peer.remoteStream)
-  }
+  const stream = surface === 'screen' ? peer.remoteScreenStream : peer.remoteStream
+  stream.addTrack(track)
+  const tell = surface === 'screen' ? callbacks.onRemoteScreenStream : callbacks.onRemoteStream
+  // Tracks arrive while an offer is applied, and its answer must not wait until their tile is drawn.
+  void enqueue(peer, () => tell(peer.id, stream))
 }
 
 export function rerouteRemoteVideo({ callbacks }: MeshState, peer: MeshPeerState): void {

@@ -28,7 +28,8 @@ function enter(relay: Relay, name: string, own: { mic?: number; camera?: Colour 
     environment: { clock: systemClock, openSocket: relay.openSocket },
   })
   const tracks = [own.mic && tone(own.mic), own.camera && picture(own.camera)].flatMap((track) => track || [])
-  room.join({ serverUrl: 'ws://relay', room: 'r', name, clientId: name, localStream: new MediaStream(tracks) })
+  room.connect('ws://relay')
+  room.join({ room: 'r', name, clientId: name, localStream: new MediaStream(tracks) })
   onTestFinished(room.reset)
   const mesh = room.mesh()
   if (!mesh) throw new Error('no mesh')

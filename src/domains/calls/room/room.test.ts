@@ -145,6 +145,23 @@ test('reactions take the lowest free lane, eight at most', () => {
   expect(lanes()).toEqual([0])
 })
 
+test('a socket that opened before the join, or dropped, says nothing until then', () => {
+  const { room, latest, untilNextSocket, toasts } = joinedRoom()
+  const media = { micOn: true, cameraOn: false, sharing: null }
+  room.reset()
+  room.connect('ws://relay')
+  latest().drop()
+  untilNextSocket()
+  latest().accept()
+  room.setMediaState(media)
+  expect([latest().sent, toasts]).toEqual([[], []])
+  room.join({ room: 'r', name: 'Me', clientId: 'mine', localStream: null })
+  expect([latest().sent, room.state.get().connStatus]).toMatchObject([
+    [{ type: 'join' }, { type: 'state' }],
+    'connected',
+  ])
+})
+
 test('a volume follows the account, also when its tile came before its record', () => {
   joinedRoom(ada).room.peerAudio.get().setPeerAudioFor('a', { muted: true })
   const { room, hear } = joinedRoom(member('x', 'Ada', { userId: 'namesake' }))

@@ -18,9 +18,9 @@ import { type PeerQuality, startQualityMeter } from './quality.ts'
 import { createReactions, type ReactionsApi } from './reactions.ts'
 import { createRoster } from './roster.ts'
 
-export type ConnStatus = 'connecting' | 'connected' | 'disconnected'
+type ConnStatus = 'connecting' | 'connected' | 'disconnected'
 
-export interface RoomState {
+interface RoomState {
   participants: Participants
   connStatus: ConnStatus
   selfId: string | null
@@ -28,7 +28,7 @@ export interface RoomState {
   meshGen: number
 }
 
-export interface RoomOptions {
+interface RoomOptions {
   getIceServers(): RTCIceServer[]
   getSessionId(): string | null
   toast: ShowToast
@@ -42,7 +42,6 @@ export interface RoomOptions {
 }
 
 interface RoomEntry {
-  serverUrl: string
   room: string
   name: string
   /** The others recognise us by it after a reconnect or a restart. */
@@ -63,7 +62,9 @@ export interface Room {
   peerAudio: Source<PeerAudioApi>
   quality: Source<ByKey<PeerQuality>>
   mesh(): MeshConnection | null
-  /** Replaces the socket and the mesh, if there are any. The tiles stay until the roster says otherwise. */
+  /** Opens a socket for the `join` that follows. Until then nobody hears of it. */
+  connect(serverUrl: string): void
+  /** The tiles of an earlier mesh stay until the roster says otherwise. */
   join(entry: RoomEntry): void
   setMediaState(media: OwnMedia): void
   /** Asks the others to keep our tile. Resolves when that has left the process. */
@@ -91,7 +92,8 @@ class CallRoom implements Room {
   private readonly options: RoomOptions
   private readonly environment: GatewayEnvironment
   private readonly parts
-  private link: { signaling: SignalingClient; mesh: MeshConnection; stopMeter(): void } | null = null
+  private signaling: SignalingClient | null = null
+  private link: { mesh: MeshConnection; stopMeter(): void } | null = null
   private media: OwnMedia | null = null
   /** The members as they were before the frame that is being handled; undefined between frames. */
   private beforeFrame?: Participants
@@ -128,11 +130,16 @@ class CallRoom implements Room {
 
   mesh = () => this.link?.mesh ?? null
 
-  join = ({ serverUrl, room, name, clientId, localStream }: RoomEntry) => {
-    const { options, environment } = this
-    const { clock } = environment
+  connect = (serverUrl: string) => {
     this.disconnect()
-    const signaling = new SignalingClient(serverUrl, environment)
+    this.signaling = new SignalingClient(serverUrl, this.environment)
+    this.signaling.connect()
+  }
+
+  join = ({ room, name, clientId, localStream }: RoomEntry) => {
+    const { options, signaling, environment } = this
+    const { clock } = environment
+    if (!signaling) return
     const mesh = new MeshConnection(signaling, () => options.getIceServers(), this.callbacks(), { clock })
     mesh.setLocalStream(localStream)
     const handle = signaling.onMessage
@@ -140,13 +147,14 @@ class CallRoom implements Room {
     signaling.onClose = () => this.setStatus('disconnected')
     signaling.onOpen = () => {
       const sessionId = options.getSessionId() ?? undefined
-      signaling.send({ type: 'join', room, name, token: JOIN_TOKEN, clientId, protocol: MESH_PROTOCOL, sessionId })
-      this.setStatus('connected')
+      const who = { name, token: JOIN_TOKEN, clientId, protocol: MESH_PROTOCOL, sessionId }
+      if (signaling.send({ type: 'join', room, ...who })) this.setStatus('connected')
     }
-    this.link = { signaling, mesh, stopMeter: startQualityMeter(mesh, clock, this.quality.set) }
-    if (this.media) this.setMediaState(this.media)
+    this.link = { mesh, stopMeter: startQualityMeter(mesh, clock, this.quality.set) }
     this.change({ connStatus: 'connecting', meshGen: this.state.get().meshGen + 1 })
-    if (this.link?.signaling === signaling) signaling.connect()
+    if (this.signaling !== signaling) return
+    signaling.onOpen() // it may have opened already; if not, nothing is sent yet
+    if (this.media) this.setMediaState(this.media)
   }
 
   setMediaState = (media: OwnMedia) => {
@@ -156,7 +164,7 @@ class CallRoom implements Room {
   }
 
   announceRestart = async () => {
-    if (this.link?.signaling.send({ type: 'restarting' })) await this.link.signaling.flush()
+    if (this.signaling?.send({ type: 'restarting' })) await this.signaling.flush()
   }
 
   reset = () => {
@@ -169,12 +177,13 @@ class CallRoom implements Room {
   }
 
   private disconnect() {
-    const { link } = this
+    const { link, signaling } = this
     this.link = null
+    this.signaling = null
     this.beforeFrame = undefined
     link?.stopMeter()
     link?.mesh.close()
-    link?.signaling.close()
+    signaling?.close()
     this.parts.roster.cancelHolds()
     this.quality.set(NO_QUALITY)
   }
@@ -216,10 +225,10 @@ class CallRoom implements Room {
   }
 
   private refuse(reason: string) {
-    const { link, options } = this
+    const { signaling, options } = this
     options.toast(refusalText(reason), 'error')
-    link?.signaling.close()
-    queueMicrotask(() => this.link === link && options.onRejected())
+    signaling?.close()
+    queueMicrotask(() => this.signaling === signaling && options.onRejected())
   }
 
   private callbacks(): MeshCallbacks {

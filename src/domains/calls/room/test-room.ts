@@ -36,7 +36,10 @@ export function joinedRoom(...peers: RoomMember[]) {
     network.latest().accept()
     hear({ type: 'peers', self, peers: present })
   }
-  const join = () => room.join({ serverUrl: 'ws://relay', room: 'r', name: 'Me', clientId: 'mine', localStream: null })
+  function join() {
+    room.connect('ws://relay')
+    room.join({ room: 'r', name: 'Me', clientId: 'mine', localStream: null })
+  }
   join()
   admit('m', peers)
   return {

@@ -2,11 +2,23 @@
 import { type CallContext, keyedTimer } from './context.ts'
 
 const ALONE_GRACE_MS = 60_000
+const ROSTER_SETTLE_MS = 5000
 
 export function createAlone({ options, clock, line, get, change }: CallContext, leave: () => void) {
   const countdown = keyedTimer(clock, ALONE_GRACE_MS, leave)
   /** The client id of the last call that had someone else in it. A call that never had is not alone. */
   let sharedCall: string | null = null
+  /** Whoever was expected in the room has gone while this side was joining. */
+  const emptyTimer = keyedTimer(clock, ROSTER_SETTLE_MS, () => {
+    sharedCall = get().clientId
+    follow()
+  })
+
+  /** The caller whose ring was answered, or those who were here before a restart. */
+  function expectsSomeone() {
+    const { log, rejoined, connStatus } = get()
+    return connStatus === 'connected' && (rejoined !== null || log?.direction === 'incoming')
+  }
 
   function becomeAlone() {
     const { autoLeaveWhenAlone, notifications, foreground } = options()
@@ -23,14 +35,15 @@ export function createAlone({ options, clock, line, get, change }: CallContext, 
   }
 
   function follow() {
-    const { view, peerCount, clientId, rejoined, alone } = get()
+    const { view, peerCount, clientId, alone } = get()
     if (view !== 'call' || peerCount > 0) {
       sharedCall = view === 'call' ? clientId : null
       change({ alone: null })
     } else if (alone) {
       if (!options().autoLeaveWhenAlone) stayInCall()
-    } else if (sharedCall === clientId || rejoined?.foundEmpty) becomeAlone()
+    } else if (sharedCall === clientId) becomeAlone()
     countdown(Boolean(get().alone?.deadline) && clientId)
+    emptyTimer(view === 'call' && sharedCall !== clientId && expectsSomeone() && clientId)
   }
 
   return { follow, stayInCall }

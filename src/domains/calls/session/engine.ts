@@ -51,7 +51,7 @@ function createParts(options: Options, leave: () => void): Parts {
 }
 
 function createLine(options: Options, { room, media, share, control }: Parts) {
-  /** Set while the room waits for the microphone. */
+  /** Set while the join waits for the microphone. */
   let entering: Switches | null = null
 
   function joinOnceSettled() {
@@ -60,7 +60,7 @@ function createLine(options: Options, { room, media, share, control }: Parts) {
     const { camOn } = entering
     entering = null
     const { room: roomId, name, clientId } = options().state.get()
-    room.join({ serverUrl: options().serverUrl ?? '', room: roomId, name, clientId, localStream: stream })
+    room.join({ room: roomId, name, clientId, localStream: stream })
     media.meshChanged()
     share.meshChanged()
     if (camOn) void media.enableCamera()
@@ -71,6 +71,7 @@ function createLine(options: Options, { room, media, share, control }: Parts) {
       media.setMicOn(switches.micOn)
       entering = switches
       media.open()
+      room.connect(options().serverUrl ?? '') // at the same time
       joinOnceSettled()
     },
     hangUp() {

@@ -1,11 +1,11 @@
 // Each way in which a person starts or joins a call.
 import { isolate } from '../../../../shared/bidi.ts'
 import type { CallKind, ChannelRecord, CommunityRecord } from '../../../../shared/frames/index.ts'
-import type { CallLogContext } from '../call-log.ts'
+import { type CallLogContext, concludedCallLog } from '../call-log.ts'
 import { NO_CALL } from '../state.ts'
 import { voiceChannelOf } from './binding.ts'
 import type { CallContext } from './context.ts'
-import { type Lifecycle, newRoomId } from './lifecycle.ts'
+import { type CallOptions, type Lifecycle, newRoomId } from './lifecycle.ts'
 
 interface Friend {
   userId: string
@@ -14,22 +14,28 @@ interface Friend {
 
 export type Joining = ReturnType<typeof createJoining>
 
-export function createJoining({ gateway, get, toast }: CallContext, lifecycle: Lifecycle) {
+export function createJoining(context: CallContext, lifecycle: Lifecycle) {
+  const { options, gateway, clock, line, get, toast } = context
   const { beginCall, inviteToCurrentCall, isOpenOn } = lifecycle
 
-  function beginDmCall(call: Omit<CallLogContext, 'connectedAt' | 'group'>, how: { video: boolean; rings?: boolean }) {
-    const { withUserId, roomId, kind } = call
-    beginCall({ kind: 'dm', withUserId }, roomId, {
-      video: how.video,
-      callLog: { ...call, connectedAt: null, group: false },
-      ring: how.rings ? { userId: withUserId, kind } : undefined,
-    })
+  function beginDmCall(call: Omit<CallLogContext, 'connectedAt' | 'group'>, how: CallOptions) {
+    const callLog = { ...call, connectedAt: null, group: false }
+    beginCall({ kind: 'dm', withUserId: call.withUserId }, call.roomId, { ...how, callLog })
   }
 
   function startCall(friend?: Friend, kind: CallKind = 'voice') {
     const [roomId, video] = [newRoomId(), kind === 'video']
-    if (friend) beginDmCall({ roomId, withUserId: friend.userId, direction: 'outgoing', kind }, { video, rings: true })
-    else beginCall(NO_CALL, roomId, { video })
+    if (!friend) return beginCall(NO_CALL, roomId, { video })
+    const { userId } = friend
+    beginDmCall({ roomId, withUserId: userId, direction: 'outgoing', kind }, { video, ring: { userId, kind } })
+  }
+
+  function accept(how: CallOptions) {
+    const { incomingCall: ring, clearIncomingCall } = gateway.calls.get()
+    if (!ring) return
+    clearIncomingCall() // first: a ring during a call is declined as busy
+    const { from, roomId, kind } = ring
+    beginDmCall({ roomId, withUserId: from.userId, direction: 'incoming', kind }, how)
   }
 
   return {
@@ -43,14 +49,15 @@ export function createJoining({ gateway, get, toast }: CallContext, lifecycle: L
       toast(`Calling ${isolate(friend.displayName)}…`, 'info')
     },
 
-    acceptCall(video = false) {
-      const { incomingCall: ring, clearIncomingCall } = gateway.calls.get()
-      if (!ring) return
-      clearIncomingCall() // first: a ring during a call is declined as busy
-      beginDmCall(
-        { roomId: ring.roomId, withUserId: ring.from.userId, direction: 'incoming', kind: ring.kind },
-        { video },
-      )
+    acceptCall: (video = false) => accept({ video }),
+
+    /** The call goes on in the caller's room, with the same switches. */
+    moveToCaller() {
+      const { log } = get()
+      const { micOn, camOn: video } = line.switches()
+      const entry = log?.connectedAt ? concludedCallLog(log, clock.now()) : null
+      if (entry) gateway.calls.get().sendCallLog(entry)
+      accept({ micOn, video, minimized: options().foreground.callMinimized })
     },
 
     joinDmCall({ userId }: Friend, roomId: string, kind: CallKind = 'voice') {

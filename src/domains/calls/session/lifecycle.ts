@@ -9,7 +9,7 @@ const LIVE_WAIT_MS = 10_000
 
 export const newRoomId = (): string => crypto.randomUUID()
 
-interface CallOptions {
+export interface CallOptions {
   video?: boolean
   minimized?: boolean
   callLog?: CallLogContext
@@ -46,7 +46,7 @@ export function createLifecycle({ options, gateway, clock, line, get, change, to
     if (isOpenOn(room)) return minimized ? undefined : show(false)
     const switching = get().view === 'call'
     if (switching) announceExitAndCancelInvites()
-    epoch++
+    const begun = ++epoch
     show(minimized)
     change({
       ...FRESH_CALL,
@@ -62,6 +62,8 @@ export function createLifecycle({ options, gateway, clock, line, get, change, to
       placing: ring !== undefined,
       ...carried,
     })
+    // What follows the state may have ended this call already, or moved it.
+    if (begun !== epoch) return
     // Only now: had the old room emptied under the old call, that would count as being left alone.
     if (switching) line.hangUp()
     if (ring) void placeRing(binding, ring)

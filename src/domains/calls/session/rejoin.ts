@@ -3,10 +3,9 @@ import type { UpdateRejoinMarker } from '../../../../bridge/records.ts'
 import { UPDATE_RECONNECT_HOLD_MS } from '../../../../shared/limits.ts'
 import { type CallState, NO_CALL } from '../state.ts'
 import { announceJoin } from './binding.ts'
-import { type CallContext, keyedTimer, type Switches } from './context.ts'
+import type { CallContext, Switches } from './context.ts'
 import { type Lifecycle, newRoomId } from './lifecycle.ts'
 
-const REJOIN_ROSTER_SETTLE_MS = 5000
 /** As long as the marker itself counts. Nobody expects their microphone to open later than that. */
 const VOICE_REJOIN_WAIT_MS = UPDATE_RECONNECT_HOLD_MS + 2 * 60_000
 
@@ -14,7 +13,7 @@ const warn = (error: unknown) => console.warn('[call] the call could not be carr
 
 function markerOf(call: CallState, switches: Switches): UpdateRejoinMarker {
   const { room: roomId, clientId, name, callChat, log, placing } = call
-  const binding = call.binding.kind === 'none' ? (call.rejoined?.binding ?? NO_CALL) : call.binding
+  const binding = call.binding.kind === 'none' ? (call.rejoined ?? NO_CALL) : call.binding
   return {
     roomId,
     clientId,
@@ -29,10 +28,6 @@ function markerOf(call: CallState, switches: Switches): UpdateRejoinMarker {
 }
 
 export function createRejoin({ options, gateway, clock, line, get, change }: CallContext, { beginCall }: Lifecycle) {
-  const settleTimer = keyedTimer(clock, REJOIN_ROSTER_SETTLE_MS, () => {
-    const { rejoined } = get()
-    if (rejoined) change({ rejoined: { ...rejoined, foundEmpty: true } })
-  })
   let tried = false
   let pendingVoice: { marker: UpdateRejoinMarker; until: number } | null = null
   /** The client id of the call whose marker is stored. */
@@ -69,7 +64,7 @@ export function createRejoin({ options, gateway, clock, line, get, change }: Cal
     }
     const { roomId, binding = NO_CALL, chat = null, callLog } = marker
     const log = callLog?.roomId === roomId ? callLog : null
-    beginCall(NO_CALL, roomId, resumed(marker, { callChat: chat, log, rejoined: { binding, foundEmpty: false } }))
+    beginCall(NO_CALL, roomId, resumed(marker, { callChat: chat, log, rejoined: binding }))
   }
 
   /** Waits until the channel is known. */
@@ -88,8 +83,8 @@ export function createRejoin({ options, gateway, clock, line, get, change }: Cal
   function announceOnceJoined() {
     const { rejoined, peerCount, room, callChat } = get()
     if (!rejoined || peerCount === 0) return
-    const grew = rejoined.binding.kind === 'dm' && (peerCount > 1 || callChat?.kind === 'group')
-    const binding = grew ? NO_CALL : rejoined.binding
+    const grew = rejoined.kind === 'dm' && (peerCount > 1 || callChat?.kind === 'group')
+    const binding = grew ? NO_CALL : rejoined
     change({ rejoined: null, binding })
     announceJoin(binding, room, gateway)
   }
@@ -108,8 +103,6 @@ export function createRejoin({ options, gateway, clock, line, get, change }: Cal
       if (markedCall && (view !== 'call' || clientId !== markedCall)) discardMarker()
       rejoinVoice()
       announceOnceJoined()
-      const { rejoined, connStatus, room } = get()
-      settleTimer(rejoined?.foundEmpty === false && connStatus === 'connected' && room)
     },
   }
 }

@@ -4,12 +4,14 @@ import { ringCallLog } from '../call-log.ts'
 import type { IncomingRing } from '../invites.ts'
 import type { CallContext } from './context.ts'
 import type { Joining } from './joining.ts'
+import type { Lifecycle } from './lifecycle.ts'
 
 /** The caller gives up this much later than the ring ends. */
 export const RING_OUT_GRACE_MS = 3000
 const RING_EXPIRY_CHECK_MS = 1000
 
-export function createRingingIn({ options, gateway, clock, get }: CallContext, { onFriendCall }: Joining) {
+export function createRingingIn(context: CallContext, { leave }: Lifecycle, { onFriendCall, moveToCaller }: Joining) {
+  const { options, gateway, clock, get } = context
   const calls = gateway.calls.get
   let arrival: { key: string; stop(): void } | null = null
 
@@ -17,6 +19,18 @@ export function createRingingIn({ options, gateway, clock, get }: CallContext, {
     calls().clearIncomingCall()
     if (callerWaits) calls().declineCall(ring.from.userId, ring.roomId)
     calls().sendCallLog(ringCallLog(ring, ending))
+  }
+
+  /** It is refused as busy, unless this call is with the caller: they were cut off, or the two ring each other. */
+  function ringDuringCall(ring: IncomingRing) {
+    const { room, log, callingOut } = get()
+    if (callingOut === 'declined') return leave() // that call is over, and this one may ring
+    const isWithCaller = log?.withUserId === ring.from.userId && !log.group
+    if (ring.roomId === room) calls().clearIncomingCall()
+    else if (!isWithCaller) endRing(ring, 'busy')
+    // Of two who ring each other, only one may move.
+    else if (callingOut && room < ring.roomId) calls().clearIncomingCall()
+    else moveToCaller()
   }
 
   /** By the time of day, which goes on while the machine sleeps; the timer covers a clock that was set back. */
@@ -48,7 +62,7 @@ export function createRingingIn({ options, gateway, clock, get }: CallContext, {
     follow() {
       const ring = calls().incomingCall
       if (!ring) return stop()
-      if (get().view === 'call') return endRing(ring, 'busy')
+      if (get().view === 'call') return ringDuringCall(ring)
       const key = `${ring.from.userId}|${ring.roomId}`
       if (arrival?.key === key) return
       stop()

@@ -18,7 +18,7 @@ export function createRingingOut(context: CallContext, { isOpenOn, unbindDm, lea
   const calls = gateway.calls.get
   const noAnswerTimer = keyedTimer(clock, RING_TIMEOUT_MS + RING_OUT_GRACE_MS, giveUp)
   const declinedTimer = keyedTimer(clock, DECLINE_LEAVE_GRACE_MS, leave)
-  let lastDeclined = ''
+  let lastDeclined: { key: string; invited: readonly string[] } | null = null
 
   /** The call with this friend alone, whom nobody has joined yet. */
   function freshCallWith(userId: string, roomId: string) {
@@ -45,8 +45,10 @@ export function createRingingOut(context: CallContext, { isOpenOn, unbindDm, lea
   const gatewayHandlers: CallEvents = {
     onCallDeclined(byUserId, roomId) {
       const key = `${byUserId}|${roomId}`
-      if (key === lastDeclined) return
-      lastDeclined = key
+      const { invited } = get()
+      // The same news again, unless they were rung once more.
+      if (lastDeclined?.key === key && lastDeclined.invited === invited) return
+      lastDeclined = { key, invited }
       const name = nameOf(byUserId)
       toast(name ? `${name} declined the call.` : 'Your call was declined.', 'info')
       options().notifications.interaction('call-declined')

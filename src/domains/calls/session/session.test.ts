@@ -140,6 +140,74 @@ test('the first ring stays and keeps its time, whatever else arrives', async () 
   expect(s.calls.get().incomingCall).toBeNull()
 })
 
+test.each<[string, (s: Session) => void, string, string[], string]>([
+  ['while calling them, for a lower room', () => {}, '0', ['dm-call-leave', 'call-cancel', 'dm-call-join'], 'moved'],
+  ['while calling them, for a higher room', () => {}, 'z', [], 'waits'],
+  [
+    'after being cut off from them',
+    (s) => [s.room({ peerCount: 1 }), s.clock.advance(9000)],
+    'z',
+    ['outgoing answered 9', 'dm-call-leave', 'call-cancel', 'dm-call-join'],
+    'moved',
+  ],
+  [
+    'after they declined',
+    (s) => s.hear({ type: 'call-declined', byUserId: 'Ilvo', roomId: s.get().room }),
+    'z',
+    ['outgoing declined 0', 'dm-call-leave', 'call-cancel'],
+    'rings',
+  ],
+])('a friend who rings %s gets through', async (_, before, roomId, frames, outcome) => {
+  const s = await setUp()
+  await s.ringIlvo()
+  before(s)
+  s.hear(ring(ilvo, roomId))
+  const inTheirs = s.get().room === roomId ? 'moved' : 'waits'
+  expect([s.sent(), s.calls.get().incomingCall ? 'rings' : inTheirs]).toEqual([frames, outcome])
+  if (outcome === 'moved') expect(s.line.enter).toHaveBeenLastCalledWith({ micOn: false, camOn: true })
+})
+
+test.each([
+  ['0', ['dm-call-join'], true],
+  ['z', ['call-invite', 'dm-call-join'], false],
+])('calling back a friend who still rings, for room %s, makes one call of it', async (roomId, frames, inTheirs) => {
+  const s = await setUp()
+  s.hear(ring(ilvo, roomId))
+  s.onFriendCall(ilvo)
+  await settled()
+  expect([s.sent(), s.get().room === roomId, s.line.enter.mock.calls.length]).toEqual([frames, inTheirs, 1])
+})
+
+test('a channel that is gone by the time of its join opens no microphone', async () => {
+  const s = await setUp()
+  if (dock) s.joinVoiceChannel(yard, dock)
+  expect([s.get().view, s.line.enter.mock.calls]).toEqual(['home', []])
+})
+
+test('someone who is invited again and declines again is named again', async () => {
+  const s = await setUp()
+  s.joinGroupCall('crew')
+  for (let round = 0; round < 2; round++) {
+    s.inviteToCurrentCall('Noor')
+    await settled()
+    s.hear({ type: 'call-declined', byUserId: 'Noor', roomId: 'crew-room' })
+  }
+  expect(s.toasts()).toEqual(['Noor declined the call.', 'Noor declined the call.'])
+})
+
+test('a caller who hung up while the answer was under way leaves no open microphone behind', async () => {
+  const s = await setUp()
+  s.hear(ring())
+  s.acceptCall()
+  s.hear(ring())
+  s.clock.advance(10_000)
+  s.room({ connStatus: 'connected' })
+  s.clock.advance(4999)
+  expect(s.get().alone).toBeNull()
+  s.clock.advance(60_001)
+  expect([s.sent(), s.get().view]).toEqual([['dm-call-join', 'dm-call-leave'], 'home'])
+})
+
 test('a declined call is logged once and leaves after three seconds; another guest’s no changes nothing', async () => {
   const s = await setUp()
   const roomId = await s.ringIlvo()

@@ -67,6 +67,9 @@ export function useCallSession(options: SessionHostOptions): CallSession {
   useEffect(() => core.signedOut, [authEpoch])
   useEffect(() => (selfId ? core.signedOut : undefined), [core, selfId])
   useEffect(() => keepScreenAwake(session), [session])
+  const { calls } = options.gateway
+  // While it rings there is time to load what an answer needs.
+  useEffect(() => watch(calls, ({ incomingCall }) => incomingCall && void session.preload()), [calls, session])
   const dismissToasts = useDismissToasts()
   useEffect(
     () => watch(session.state, ({ alone }) => alone === null && dismissToasts([ALONE_TOAST])),
