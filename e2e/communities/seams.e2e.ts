@@ -41,8 +41,8 @@ test('a mention in a channel raises a notification, whose click opens that chann
   const { client, page, mentionAda, notified } = await adaOfTheYard()
   await goToAnotherProgram(client)
   mentionAda()
-  // The members' names aren't known before the community has been opened.
-  const title = 'Someone • #orders · Yard mentioned you'
+  // The community hasn't been opened, so the client first has to ask for the members' names.
+  const title = 'Bea • #orders · Yard mentioned you'
   await expect.poll(notified).toEqual([title])
 
   await client.desk.clickNotification(title)

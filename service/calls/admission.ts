@@ -67,10 +67,17 @@ export function mayEnter(ctx: Context, userId: string, roomId: string, occupied 
   return isAdmitted(ctx, userId, roomId, occupied)
 }
 
+/** Like `isAdmitted`, but switching voice off ends no call: whoever is talking stays until they hang up. */
+function mayStay(ctx: Context, userId: string, roomId: string): boolean {
+  const channel = channelOfRoom(ctx, roomId)
+  if (!channel) return isAdmitted(ctx, userId, roomId)
+  return hasPerm(accessOf(ctx, channel.communityId, userId)?.authorityIn(channel), PERM.VIEW | PERM.JOIN_CALL)
+}
+
 /** Call it when someone may have lost a room. Their client gets a moment to leave by itself, without an error. */
 export function evictIfBarred(ctx: Context, userId: string, roomId: string | undefined): void {
   if (!roomId || !usersInRoom(ctx, roomId).includes(userId)) return
-  ctx.clock.after(EVICTION_GRACE_MS, () => !isAdmitted(ctx, userId, roomId) && evictFromRoom(ctx, roomId, userId))
+  ctx.clock.after(EVICTION_GRACE_MS, () => !mayStay(ctx, userId, roomId) && evictFromRoom(ctx, roomId, userId))
 }
 
 function admission(ctx: Context, { roomId, userId, presentIds }: RoomAsk): Admission {

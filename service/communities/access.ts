@@ -26,9 +26,10 @@ export interface Access {
   userId: string
   isBot: boolean
   roleIds: readonly string[]
-  /** The community's mask before the feature switches take bits from it. */
+  /** The community's mask before the feature switches take bits from it. So is a channel's `authorityIn`. */
   authority: number
   mask: number
+  authorityIn(channel: Channel): number
   maskIn(channel: Channel): number
 }
 
@@ -37,7 +38,7 @@ export const isPrivate = ({ communityId, overrides }: Channel): boolean =>
     ({ roleId, allow, deny }) => roleId === everyoneRoleId(communityId) && hasPerm(deny & ~allow, PERM.VIEW),
   )
 
-type Granted = Omit<Access, 'community' | 'userId' | 'mask'>
+type Granted = Omit<Access, 'community' | 'userId' | 'mask' | 'maskIn'>
 
 function grantedToMember(ctx: Context, community: Community, userId: string): Granted | undefined {
   const roleIds = memberOf(ctx, community.id, userId)?.roleIds
@@ -47,17 +48,17 @@ function grantedToMember(ctx: Context, community: Community, userId: string): Gr
     roles: rolesOf(ctx, community.id),
     assignedRoleIds: roleIds,
   }
-  const maskIn = ({ overrides }: Channel) => computeChannelPerms({ ...standing, overrides })
-  return { isBot: false, roleIds, authority: computePerms(standing), maskIn }
+  const authorityIn = ({ overrides }: Channel) => computeChannelPerms({ ...standing, overrides })
+  return { isBot: false, roleIds, authority: computePerms(standing), authorityIn }
 }
 
 function grantedToBot(ctx: Context, community: Community, botId: string): Granted | undefined {
   const install = installs(ctx).get(keyIn(community.id, botId))
   if (!install) return undefined
   const { permissions } = install
-  const maskIn = (channel: Channel) =>
+  const authorityIn = (channel: Channel) =>
     botActsInChannel(install, { ...channel, private: isPrivate(channel) }, permissions) ? permissions : 0
-  return { isBot: true, roleIds: [], authority: permissions, maskIn }
+  return { isBot: true, roleIds: [], authority: permissions, authorityIn }
 }
 
 /** Undefined for an outsider. Both ids may come from a client. */
@@ -66,7 +67,7 @@ export function accessOf(ctx: Context, communityId: string, userId: string): Acc
   const granted = community && (grantedToMember(ctx, community, userId) ?? grantedToBot(ctx, community, userId))
   if (!community || !granted) return undefined
   const kept = ~policyDeniedBits(community.disabledFeatures)
-  const maskIn = (channel: Channel) => granted.maskIn(channel) & kept
+  const maskIn = (channel: Channel) => granted.authorityIn(channel) & kept
   return { ...granted, community, userId, mask: granted.authority & kept, maskIn }
 }
 

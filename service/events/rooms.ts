@@ -1,7 +1,7 @@
 // An event's call. Its room opens at the first join, admits only those who joined or were rung, and isn't used again once it is empty.
 import { DAY_MS } from '../../shared/days.ts'
 import { MAX_PEERS_PER_ROOM } from '../../shared/frames/room.ts'
-import { PERM } from '../../shared/permissions.ts'
+import { hasPerm, PERM } from '../../shared/permissions.ts'
 import { canJoinEvent } from '../../shared/time/events.ts'
 import { accessOf, holdsAny, presentIn } from '../communities/access.ts'
 import type { Action } from '../communities/actors.ts'
@@ -81,11 +81,11 @@ export const joinEvent: Action<{ eventId: string }> = (ctx, actor, { eventId }) 
   actor.reply({ type: 'community-event-room', communityId: event.communityId, eventId, roomId: room.id })
 }
 
-/** A call goes on when its event is cancelled. */
-function mayBeGuest(ctx: Context, room: Room, userId: string): boolean {
+/** A call goes on when its event is cancelled. With `authority`, also when voice is switched off. */
+function mayBeGuest(ctx: Context, room: Room, userId: string, by: 'mask' | 'authority' = 'mask'): boolean {
   const access = accessOf(ctx, room.communityId, userId)
   const event = events(ctx).get(room.eventId)
-  if (!access || !holdsAny(access, PERM.JOIN_CALL)) return false
+  if (!access || !hasPerm(access[by], PERM.JOIN_CALL)) return false
   return !event || canSee(ctx, access, event)
 }
 
@@ -94,10 +94,10 @@ function isAdmitted(ctx: Context, roomId: string, userId: string): boolean {
   return room?.guestIds.includes(userId) === true && mayBeGuest(ctx, room, userId)
 }
 
-/** Also strikes them off the guests: once the event is cancelled, nothing else would keep them out. */
+/** Whoever is talking when voice is switched off stays. Also strikes the others off the guests: once the event is cancelled, nothing else would keep them out. */
 export function evictBarred(ctx: Context, communityId: string): void {
   for (const room of [...roomsIn(ctx, communityId)]) {
-    const guestIds = room.guestIds.filter((id) => mayBeGuest(ctx, room, id))
+    const guestIds = room.guestIds.filter((id) => mayBeGuest(ctx, room, id, 'authority'))
     if (guestIds.length < room.guestIds.length) updateRow(rooms(ctx), room.id, { guestIds })
     for (const userId of usersInRoom(ctx, room.id).filter((id) => !guestIds.includes(id))) {
       ctx.clock.after(EVICTION_GRACE_MS, () => isAdmitted(ctx, room.id, userId) || evictFromRoom(ctx, room.id, userId))

@@ -24,6 +24,7 @@ export function Home({ root }: { root: Root }) {
   usePreloadWhenIdle(CommunitySidebarHost)
   usePreloadWhenIdle(CommunityMainHost)
   usePreloadWhenIdle(CallScreen) // with the code of the call engine, which a ring or the first use then starts at once
+  usePreloadWhenIdle(root.notifications) // the audio output
   const communityRail = (
     <CommunityRail
       selectedCommunityId={selection.selectedCommunityId}

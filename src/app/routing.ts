@@ -12,7 +12,7 @@ import {
   previewKindOfMessage,
   sdmTag,
 } from '../domains/notifications/index.ts'
-import { secretThreadOnScreen } from '../domains/secret/index.ts'
+import { SECRET_CHAT, secretThreadOnScreen } from '../domains/secret/index.ts'
 import type { DroppedActions } from '../ground/gateway/dropped-actions.ts'
 import type { ShowToast } from '../ground/ui/feedback/index.ts'
 import type { GatewayCallbacks } from './use-gateway.ts'
@@ -30,7 +30,8 @@ export interface Services {
 /** Refilled on every draw of the root. An event that finds it empty is dropped. */
 type Slot = { readonly current: Services | null }
 
-const SECRET_BODY = 'Secret message'
+const CHANGE_WAITS = 'You’re offline. This will be sent when you’re connected again.'
+const CHANGE_LOST = 'You’re offline, so nothing was changed. Try again once you’re connected.'
 
 const aiRequestPreview = (held = 0) =>
   held > 0 ? 'wants to use AI to message you — a message is waiting' : 'wants to use AI to send you messages'
@@ -70,6 +71,10 @@ export const gatewayRouting = (slot: Slot): GatewayCallbacks => ({
   },
   onGroupError: (error) => slot.current?.toast(error, 'error'),
   onCommunityError: (error) => slot.current?.toast(error, 'error'),
+  onCommunityChangeUnsent(waits) {
+    const text = waits ? CHANGE_WAITS : CHANGE_LOST
+    slot.current?.toast(text, waits ? 'info' : 'error', { key: text })
+  },
   onOutboxDrop(dropped) {
     for (const kind of Object.keys(DROPPED_NAMES) as (keyof DroppedActions)[]) {
       if (dropped[kind] > 0) slot.current?.toast(outboxDropNotice(dropped[kind], kind), 'error')
@@ -104,7 +109,7 @@ function notifyForwarders(slot: Slot): GatewayCallbacks {
     onSecretMessage(peerId, name, ts, text) {
       // The notifications can't tell a friend's secret thread from their plain one.
       if (n()?.focused && secretThreadOnScreen(peerId)) return
-      n()?.notifyDm(peerId, name, text || SECRET_BODY, sdmTag(peerId), { ts, secret: true })
+      n()?.notifyDm(peerId, name, text || SECRET_CHAT.notificationBody, sdmTag(peerId), { ts, secret: true })
     },
     onAiRequest: (userId, name, ts, _fromSnapshot, held) =>
       n()?.notifyDm(userId, name, aiRequestPreview(held), dmTag(userId), { ts }),

@@ -77,7 +77,7 @@ export function useGatewaySyncs(channel: GatewayChannel, options: SyncOptions) {
     search: useSearchSync(given),
     commands: useCommandSync(given),
     longText: useLongTextSync(given),
-    time: useTimeSync({ ...given, rosterOf: (id) => communities.api.get().communityRosters[id] }),
+    time: useTimeSync({ ...given, withRoster: communities.api.get().withRoster }),
     workLocations: useWorkLocationSync(given),
   }
   const secret = useSecretSync({ send: channel.send, ...useDesktopSecrets(options.serverUrl) })

@@ -153,16 +153,18 @@ function usePlaces({ auth, self, call, gateway }: Account) {
   const nav = useCallForeground(call.view, selection.nav)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each sign-in and sign-out begins without a history
   useEffect(resetPlaceMemory, [auth.authEpoch])
-  const activate = useNotificationNav(nav)
-  const overlays = useAppOverlays({ selfId: self?.id ?? null, inCall: nav.inCall, navigate: activate })
+  const { inCall, showingCall } = nav
+  const navigate = useNotificationNav(nav)
+  const overlays = useAppOverlays({ selfId: self?.id ?? null, inCall, showingCall, navigate })
   const [popInvitesFor, setPopInvitesFor] = useState<string | null>(null)
   const bound = useSelected(selection.nav.world, (world) => boundCallThread(call.callChat, world))
-  return { openConvos, selection, nav, activate, overlays, popInvitesFor, setPopInvitesFor, bound }
+  return { openConvos, selection, nav, overlays, popInvitesFor, setPopInvitesFor, bound }
 }
 
 /** Finds the conversation on screen, and notifies of everything else. */
 function useAttention(root: Device & Account & Places) {
-  const { call, presence, selection, nav, bound, activate } = root
+  const { call, presence, selection, nav, bound } = root
+  const activate = root.overlays.openFromTag
   const callChatShown = call.callPanelVisible && call.callPanelTab === 'chat'
   const active = activeConversation({ ...selection, viewingChat: nav.viewingChat, bound, callChatShown })
   const notifications = useNotifications({
@@ -200,7 +202,8 @@ function useCalls(root: Device & Account & Places & Pick<Services, 'notification
   useReportCallActive(isCallActive)
   usePublishInCall(isCallActive)
   const leaveCall = useCallWiring(session, call.callChat, gateway)
-  const keybinds = useCallKeys(session, nav.inCall, root.overlays.openSettings)
+  // Pressed while nobody is signed in, it would open the settings at the next sign-in.
+  const keybinds = useCallKeys(session, nav.inCall, root.liveSelf ? root.overlays.openSettings : undefined)
   const activeEventCall = useEventCallBinding({
     state: root.callState,
     events: gateway.events,

@@ -14,15 +14,6 @@ import { playDomains } from '../test-domains.tsx'
 import { AppOverlays } from './AppOverlays.tsx'
 import { type Overlays, useAppOverlays } from './use-app-overlays.ts'
 
-// The domains are played.
-const played = {
-  sendDm: vi.fn(),
-  sendChannelMessage: vi.fn(),
-  landOnMessage: vi.fn(),
-  addGroupMember: vi.fn(),
-  forwardOutAllowed: vi.fn(),
-}
-
 const channels = [{ id: 'c', name: 'general', kind: 'text' }] as const
 const yard = communityOf('y', { name: 'Yard', channels, myPerms: { community: PERM.VIEW | PERM.POST, channels: {} } })
 
@@ -30,9 +21,11 @@ let server: ReturnType<typeof playDomains>
 let overlays: Overlays
 let forwarder: ReturnType<typeof useForwardMessage>
 const navigate = vi.fn()
+const landOnMessage = vi.fn()
+const forwardOutAllowed = vi.fn()
 
 function Root({ id, inCall }: { id: string | null; inCall: boolean }) {
-  overlays = useAppOverlays({ selfId: id, inCall, navigate })
+  overlays = useAppOverlays({ selfId: id, inCall, showingCall: inCall, navigate })
   forwarder = useForwardMessage()
   const self = id ? { id, username: `${id}#2070`, displayName: id } : null
   return <AppOverlays overlays={overlays} self={self} inCall={inCall} />
@@ -57,12 +50,15 @@ beforeEach(() => {
   vi.resetAllMocks()
   server = playDomains({
     connection: { features: { forwarding: true, search: true } },
-    dms: played,
-    friends: { friends: ['Kit', 'Noor'].map(friend) },
-    groups: { ...played, groups: { g: groupOf('g', ['Kit'], { name: 'Crew' }) } },
-    communities: { ...played, communities: { y: yard } },
-    secretDms: { controller: Object.assign(playThreads().controller, { forwardOutAllowed: played.forwardOutAllowed }) },
+    dms: { landOnMessage },
+    secretDms: { controller: Object.assign(playThreads().controller, { forwardOutAllowed }) },
   })
+  server.hear(
+    { type: 'friend-list', friends: ['Kit', 'Noor'].map(friend), incoming: [], outgoing: [] },
+    { type: 'group-list', groups: [groupOf('g', ['Kit'], { name: 'Crew' })] },
+    { type: 'community-list', communities: [yard] },
+  )
+  server.takeSent()
   markOnboarded('me')
 })
 
@@ -141,8 +137,20 @@ test('only friends outside a group are offered to it', async () => {
   expect(button('Kit')).toBeNull()
   press('Noor')
   press('Add')
-  expect(played.addGroupMember).toHaveBeenCalledExactlyOnceWith('g', 'noor')
+  expect(server.takeSent()).toEqual([{ type: 'group-add-member', groupId: 'g', userId: 'noor' }])
   expect(screen.queryByRole('dialog')).toBeNull()
+})
+
+test('a notice leads the open settings to its row, and the next opening starts fresh', () => {
+  render(page())
+  const approve = { tab: 'secretChats', id: 'secretChats.approve' } as const
+  act(() => overlays.openSettings())
+  act(() => overlays.openSettings(approve))
+  act(() => overlays.openSettings())
+  expect([overlays.settingsOpen, overlays.settingsTarget]).toEqual([true, approve])
+  act(() => overlays.closeSettings())
+  act(() => overlays.openSettings())
+  expect([overlays.settingsOpen, overlays.settingsTarget]).toEqual([true, null])
 })
 
 test('search and forwarding are offered only where the server has them', () => {
@@ -159,9 +167,24 @@ test('a search hit is landed on before its conversation opens', async () => {
   fireEvent.keyDown(window, { key: 'F', ctrlKey: true, shiftKey: true })
   await dialogsLoaded()
   press(/A hit/)
-  expect(played.landOnMessage).toHaveBeenCalledWith('kit', 'm7')
-  expect(played.landOnMessage).toHaveBeenCalledBefore(navigate)
+  expect(landOnMessage).toHaveBeenCalledWith('kit', 'm7')
+  expect(landOnMessage).toHaveBeenCalledBefore(navigate)
   expect(screen.queryByRole('dialog')).toBeNull()
+})
+
+test('what a notification opens, and an answered call, are not left behind the settings', () => {
+  const { rerender } = render(page())
+  act(() => overlays.openSettings())
+  act(() => overlays.openFromTag('secret-devices')) // names no place
+  expect(overlays.settingsOpen).toBe(true)
+  act(() => overlays.openFromTag('dm:kit'))
+  expect([overlays.settingsOpen, navigate.mock.lastCall]).toEqual([false, ['dm:kit']])
+
+  act(() => overlays.openSettings())
+  rerender(page('me', true))
+  expect(overlays.settingsOpen).toBe(false)
+  act(() => overlays.openSettings())
+  expect(overlays.settingsOpen).toBe(true)
 })
 
 test('a forward tells what it left behind', async () => {
@@ -170,7 +193,8 @@ test('a forward tells what it left behind', async () => {
   await dialogsLoaded()
   press('general Yard')
   const forwardOf = { ref: 'dm:ilvo', messageId: 'm1' }
-  expect(played.sendChannelMessage).toHaveBeenCalledExactlyOnceWith('y', 'c', 'look', { forwardOf })
+  const sent = { type: 'channel-send', communityId: 'y', channelId: 'c', body: 'look', forwardOf }
+  expect(server.takeSent()).toEqual([sent])
   expect(document.body.textContent).toContain('Forwarded to general — 1 image not forwarded')
   expect(screen.queryByRole('dialog')).toBeNull()
 })
@@ -220,7 +244,9 @@ test('a copy leaves a secret chat only while that is allowed, and names no sourc
   press('Kit')
   expect(document.body.textContent).toContain('Noor doesn’t allow forwarding')
 
-  played.forwardOutAllowed.mockReturnValue(true)
+  forwardOutAllowed.mockReturnValue(true)
   press('Kit')
-  expect(played.sendDm).toHaveBeenCalledExactlyOnceWith('kit', 'hush', undefined)
+  expect(server.takeSent()).toEqual([
+    { type: 'dm-send', toUserId: 'kit', body: 'hush', clientNonce: expect.any(String) },
+  ])
 })

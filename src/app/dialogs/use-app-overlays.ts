@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import type { BotLink } from '../../../bridge/records.ts'
-import type { NotificationTag } from '../../domains/notifications/index.ts'
+import { type NotificationTag, parseNotificationTag } from '../../domains/notifications/index.ts'
 import { isOnboarded, markOnboarded } from '../../ground/prefs/index.ts'
 import { useSameRecord, useStable } from '../../ground/state/latest.ts'
 import { useOnce } from '../../ground/state/store.ts'
@@ -33,13 +33,15 @@ const ALL_CLOSED: OpenDialogs = {
 interface OverlayOptions {
   selfId: string | null
   inCall: boolean
+  /** The call is in front of the home screen. */
+  showingCall: boolean
   navigate(tag: NotificationTag): void
 }
 
 export type Overlays = ReturnType<typeof useAppOverlays>
 
 /** Which app-wide dialogs are open. The operations never change. */
-export function useAppOverlays({ selfId, inCall, navigate }: OverlayOptions) {
+export function useAppOverlays({ selfId, inCall, showingCall, navigate }: OverlayOptions) {
   const [open, setOpen] = useState(ALL_CLOSED)
   const change = useStable((fields: Partial<OpenDialogs>) => setOpen((before) => ({ ...before, ...fields })))
   const operations = useOnce(() => operationsOver(change))
@@ -51,12 +53,21 @@ export function useAppOverlays({ selfId, inCall, navigate }: OverlayOptions) {
     if (selfId) return () => setOpen(ALL_CLOSED)
   }, [selfId])
 
+  // Both would cover the call that was just answered or returned to, and the place that was asked for.
+  const uncover = useStable(() => change({ searchOpen: false, ...SETTINGS_CLOSED }))
+  useLayoutEffect(() => {
+    if (showingCall) uncover()
+  }, [showingCall, uncover])
+
+  /** Opens what a notification or a search hit names. */
   const openFromTag = useStable((tag: NotificationTag) => {
+    if (parseNotificationTag(tag)) uncover()
     navigate(tag)
-    operations.closeSearch()
   })
   return useSameRecord({ ...open, ...operations, ...firstRun, openFromTag })
 }
+
+const SETTINGS_CLOSED = { settingsOpen: false, settingsTarget: null }
 
 const operationsOver = (change: Change) => ({
   openCreateGroup: () => change({ picker: { mode: 'create' } }),
@@ -64,12 +75,13 @@ const operationsOver = (change: Change) => ({
   openAddToGroup: (groupId: string) => change({ picker: { mode: 'add', groupId } }),
   openCreateCommunity: () => change({ picker: { mode: 'create-community' } }),
   openJoinInvite: () => change({ joinInvite: {} }),
-  openSettings: (target?: SettingsTarget) => change({ settingsOpen: true, settingsTarget: target ?? null }),
+  /** Without a target, an open page stays where it is. */
+  openSettings: (target?: SettingsTarget) => change({ settingsOpen: true, ...(target && { settingsTarget: target }) }),
   openSearch: () => change({ searchOpen: true }),
   closePicker: () => change({ picker: null }),
   closeJoinInvite: () => change({ joinInvite: null }),
   closeAddBot: () => change({ addBot: null }),
-  closeSettings: () => change({ settingsOpen: false }),
+  closeSettings: () => change(SETTINGS_CLOSED),
   closeSearch: () => change({ searchOpen: false }),
 })
 

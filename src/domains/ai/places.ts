@@ -4,6 +4,10 @@ import type { ByKey } from '../../ground/state/records.ts'
 import { type ChannelRecord, type CommunityRecord, postableChannels } from '../communities/index.ts'
 import { type GroupRecord, groupLabel } from '../groups/index.ts'
 
+/** The switch of a group and of a channel. */
+export const AI_POSTS_LABEL = 'Allow members’ AIs'
+export const AI_POSTS_HINT = 'Members can let their AI tool post here for them. Every AI post carries an AI tag.'
+
 interface AiPlaceChoice {
   ref: AiPlaceRef
   name: string

@@ -6,7 +6,8 @@ import type { Send } from '../../ground/gateway/slice.ts'
 import { patched, withKey, without } from '../../ground/state/records.ts'
 import { askForRoster } from './membership.ts'
 import { communityRequests } from './requests.ts'
-import type { Communities } from './types.ts'
+import { withRoster } from './roster-wait.ts'
+import type { Communities, Roster } from './types.ts'
 
 export const communityActions = (slice: Communities, send: Send) => ({
   ...communityRequests(send),
@@ -15,6 +16,7 @@ export const communityActions = (slice: Communities, send: Send) => ({
   ...threadActions(slice),
   ...voiceActions(slice, send),
   claimCommunityError: slice.outcomes.claimCommunityError,
+  withRoster: (communityId: string, use: (roster: Roster | undefined) => void) => withRoster(slice, communityId, use),
 })
 
 export type CommunityActions = ReturnType<typeof communityActions>

@@ -28,6 +28,7 @@ function testCommunities() {
     onChannelMessage: vi.fn(),
     onCommunityCreated: vi.fn(),
     onCommunityError: vi.fn(),
+    onCommunityChangeUnsent: vi.fn(),
     onChannelReadElsewhere: vi.fn(),
   }
   const { state, actions, handle, reset } = createCommunitySync(() => options, { clock, random: () => 0.5 })
@@ -67,6 +68,39 @@ test.each<[string, Partial<ChatMessage>, number[], unknown[]]>([
   receive(1, fields)
   expect(counts()).toEqual(expected)
   expect(onChannelMessage.mock.calls.map((call) => call.slice(2))).toEqual(notified)
+})
+
+test('the first messages of a community wait for the roster that names their authors, but not for long', () => {
+  const { receive, hear, loadRoster, takeSent, clock, onChannelMessage } = testCommunities()
+  const takeNames = () => onChannelMessage.mock.calls.splice(0).map(([{ ts }, , name]) => [ts, name])
+  receive(1)
+  receive(2, { fromUserId: 'me' })
+  receive(3)
+  expect([takeNames(), takeSent()]).toEqual([[], [{ type: 'community-roster-req', communityId }]])
+  loadRoster()
+  expect(takeNames()).toEqual([
+    [1, 'Ada'],
+    [3, 'Ada'],
+  ])
+
+  receive(4, { communityId: 'club', channelId: 'bar' })
+  clock.advance(3000)
+  expect(takeNames()).toEqual([[4, 'Someone']])
+  hear({ type: 'community-roster', communityId: 'club', members: MEMBERS })
+  clock.advance(3000)
+  expect(takeNames()).toEqual([])
+})
+
+test('a change made offline is told to wait or to be lost; a read and a message are not', () => {
+  const { send, onCommunityChangeUnsent, ...yard } = testCommunities()
+  yard.deleteCommunity(communityId)
+  send.mockReturnValue(false)
+  yard.requestRoster(communityId)
+  yard.sendChannelMessage(communityId, channelId, 'hi')
+  expect(onCommunityChangeUnsent).not.toHaveBeenCalled()
+  yard.deleteCommunity(communityId)
+  yard.setChannelAiPosts(communityId, channelId, true)
+  expect(onCommunityChangeUnsent.mock.calls).toEqual([[true], [false]])
 })
 
 test('the list seeds the counts but for the channel on screen; cuts and reads only lower them', () => {

@@ -1,6 +1,7 @@
 import type { ChannelRef, ServerFrame } from '../../../shared/frames/index.ts'
 import { createMultiPartyChat, type MultiPartyKind } from '../../ground/chat/multi-party.ts'
 import type { ChatEnvironment } from '../../ground/chat/pending-sends.ts'
+import { EPHEMERAL_TYPES } from '../../ground/gateway/frame-fates.ts'
 import type { Send } from '../../ground/gateway/slice.ts'
 import { patched } from '../../ground/state/records.ts'
 import { createStore } from '../../ground/state/store.ts'
@@ -10,20 +11,31 @@ import { channelAuthorName } from './authors.ts'
 import { handleCommunityFrame } from './frames.ts'
 import { createOutcomes } from './outcomes.ts'
 import { communityWithChannel, NO_RECORDS } from './records.ts'
+import { isChange } from './requests.ts'
+import { withRoster } from './roster-wait.ts'
 import type { Communities, CommunitiesState, CommunitySyncOptions } from './types.ts'
 
 /** The account's communities, kept in step with the gateway. `options` is asked anew at every use. */
 export function createCommunitySync(options: () => CommunitySyncOptions, environment: ChatEnvironment) {
   const { clock } = environment
-  const send: Send = (frame) => options().send(frame)
-  const base = { records: createStore(NO_RECORDS), homes: new Map<string, string>(), options }
+  const send: Send = (frame) => {
+    const written = options().send(frame)
+    if (!written && isChange(frame)) options().onCommunityChangeUnsent?.(!EPHEMERAL_TYPES.has(frame.type))
+    return written
+  }
+  const base = {
+    records: createStore(NO_RECORDS),
+    homes: new Map<string, string>(),
+    asks: createAsks(clock),
+    now: clock.now,
+    after: clock.after,
+    options,
+  }
   const slice: Communities = {
     ...base,
     chat: createMultiPartyChat(channelKind(base), options, environment),
-    asks: createAsks(clock),
     outcomes: createOutcomes(options),
     voice: createStore<ChannelRef | null>(null),
-    now: () => clock.now(),
   }
 
   return {
@@ -44,26 +56,24 @@ export function createCommunitySync(options: () => CommunitySyncOptions, environ
   }
 }
 
-const channelKind = ({
-  records,
-  homes,
-  options,
-}: Pick<Communities, 'records' | 'homes' | 'options'>): MultiPartyKind => ({
+const channelKind = ({ homes, ...slice }: Omit<Communities, 'chat' | 'outcomes' | 'voice'>): MultiPartyKind => ({
   sendType: 'channel-send',
   requestPage(channelId, cursor) {
     const communityId = homes.get(channelId)
-    if (communityId) options().send({ type: 'channel-history-req', communityId, channelId, ...cursor })
+    if (communityId) slice.options().send({ type: 'channel-history-req', communityId, channelId, ...cursor })
   },
   reportRead(channelId, upToTs) {
     const communityId = homes.get(channelId)
-    if (communityId) options().send({ type: 'channel-read', communityId, channelId, upToTs })
+    if (communityId) slice.options().send({ type: 'channel-read', communityId, channelId, upToTs })
   },
   notify(channelId, message, mentionsMe) {
-    const { communities, communityRosters } = records.get()
-    const community = communities[message.communityId ?? ''] ?? communityWithChannel(records.get(), channelId)
+    const records = slice.records.get()
+    const community = records.communities[message.communityId ?? ''] ?? communityWithChannel(records, channelId)
     if (!community) return
-    const author = channelAuthorName(message, community, communityRosters[community.id])
-    options().onChannelMessage?.(message, community, author, mentionsMe)
+    withRoster(slice, community.id, (roster) => {
+      const author = channelAuthorName(message, community, roster)
+      slice.options().onChannelMessage?.(message, community, author, mentionsMe)
+    })
   },
 })
 

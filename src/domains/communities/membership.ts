@@ -23,7 +23,7 @@ function pruneCommunities({ records, asks }: Communities, keep: (communityId: st
   records.update((held) => withCommunitiesOnly(held, keep))
 }
 
-export function askForRoster({ asks, options }: Communities, communityId: string): void {
+export function askForRoster({ asks, options }: Pick<Communities, 'asks' | 'options'>, communityId: string): void {
   asks.rosters.note(communityId)
   options().send({ type: 'community-roster-req', communityId })
 }

@@ -1,3 +1,4 @@
+import type { Clock } from '../../../shared/clock.ts'
 import type {
   AuditLogEntry,
   BotPublicCard,
@@ -79,13 +80,15 @@ export interface CommunityEvents {
   onCommunityCreated?(community: CommunityRecord, created: boolean): void
   /** A refusal that no screen has claimed. */
   onCommunityError?(error: string): void
+  /** A change was asked for without a connection. It waits for one, or is lost. */
+  onCommunityChangeUnsent?(waits: boolean): void
   onChannelReadElsewhere?(communityId: string, channelId: string, upToTs: number): void
 }
 
 export type CommunitySyncOptions = MultiPartyLink & CommunityEvents
 
 /** What the slice's handlers and actions share. */
-export interface Communities {
+export interface Communities extends Pick<Clock, 'now' | 'after'> {
   records: Store<Records>
   chat: MultiPartyChat
   asks: Asks
@@ -94,6 +97,5 @@ export interface Communities {
   homes: Map<string, string>
   /** The voice channel that this account is in. */
   voice: Store<ChannelRef | null>
-  now(): number
   options(): CommunitySyncOptions
 }

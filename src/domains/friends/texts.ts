@@ -1,5 +1,6 @@
 import { isolate } from '../../../shared/bidi.ts'
 import type { FriendErrorCode } from '../../../shared/frames/index.ts'
+import { IDENTITY_CHANGE_COOLDOWN_DAYS } from '../../../shared/identity.ts'
 import { MAX_DISPLAY_NAME_LEN, MIN_DISPLAY_NAME_LEN } from '../../../shared/limits.ts'
 import type { ConfirmOptions } from '../../ground/ui/feedback/index.ts'
 
@@ -7,17 +8,22 @@ export const HANDLE_SHAPE_PROBLEM = 'Include the #number too — handles look li
 export const FRIEND_REQUEST_WAITING = 'Waiting for them to accept'
 export const FRIEND_REQUEST_SENT_NEXT = 'You can message them once they accept.'
 
+/** Why a name or number was refused. */
+export const IDENTITY_ERRORS = {
+  'bad-name': `Display name must be ${MIN_DISPLAY_NAME_LEN}–${MAX_DISPLAY_NAME_LEN} characters and can’t contain “#”.`,
+  'bad-number': 'A #number must be exactly 4 digits.',
+  'number-taken': 'That Name#number is taken — pick a different number.',
+  'identity-too-soon': `You can only change your name or #number once every ${IDENTITY_CHANGE_COOLDOWN_DAYS} days.`,
+  'name-full': 'That display name is full — try a slightly different one.',
+} satisfies Partial<Record<FriendErrorCode, string>>
+
 const FRIEND_ERRORS = new Map<string, string>(
   Object.entries({
+    ...IDENTITY_ERRORS,
     'not-found': 'No one with that handle — check the name and #number.',
     'already-friends': "You're already friends.",
     'request-pending': 'A request is already pending.',
     'no-request': 'That request no longer exists.',
-    'bad-name': `Display name must be ${MIN_DISPLAY_NAME_LEN}–${MAX_DISPLAY_NAME_LEN} characters and can’t contain “#”.`,
-    'bad-number': 'A #number must be exactly 4 digits.',
-    'number-taken': 'That Name#number is taken — pick a different number.',
-    'identity-too-soon': 'You can only change your name or #number once every 30 days.',
-    'name-full': 'That display name is full — try a slightly different one.',
     'you-blocked': "You've blocked this user — unblock them first.",
   } satisfies Record<FriendErrorCode, string>),
 )

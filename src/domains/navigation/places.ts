@@ -4,6 +4,7 @@ import { unreachable } from '../../../shared/unreachable.ts'
 import { derived, type Source } from '../../ground/state/source.ts'
 import type { CommunitiesApi } from '../communities/index.ts'
 import type { GroupsApi } from '../groups/index.ts'
+import { SECRET_CHAT } from '../secret/index.ts'
 
 /** What the home screen shows. "sdm" is a secret conversation, "community" a community with no channel open. */
 export type Place =
@@ -96,7 +97,7 @@ export function placeLabel(place: NavPlace, world: World): string {
     case 'dm':
       return dmFriend ? isolate(dmFriend.displayName) : 'a conversation'
     case 'sdm':
-      return dmFriend ? `the secret chat with ${isolate(dmFriend.displayName)}` : 'a conversation'
+      return dmFriend ? SECRET_CHAT.place(dmFriend.displayName) : 'a conversation'
     case 'group':
       return isolate(group?.name.trim() || 'a group')
     case 'channel':

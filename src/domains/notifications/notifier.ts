@@ -7,6 +7,7 @@ import type { ShowToast } from '../../ground/ui/feedback/index.ts'
 import { type MediaKeyNotice, mediaKeyNoticeText } from '../media/index.ts'
 import { timeNoticeLines } from '../time/index.ts'
 import * as alerts from './alerts.ts'
+import { prepareOutput } from './synth.ts'
 import { dmTag, type NotificationTag, timeNoticeTag } from './tags.ts'
 import * as tones from './tones.ts'
 import type { Category } from './use-notification-prefs.ts'
@@ -90,6 +91,12 @@ export function createNotifier(now: () => Situation, clock: Clock) {
 
   return {
     open: (tag: NotificationTag) => now().activate(tag),
+
+    /** Whoever turned the sound of messages off gets no audio output before something else sounds. */
+    async preload() {
+      const { dms, volume } = now().prefs
+      if (mayInterrupt(now()) && dms.sound && volume > 0) await prepareOutput()
+    },
 
     /** A message in any conversation; `conversationId` is the sender's, the group's or the channel's id. */
     notifyDm(

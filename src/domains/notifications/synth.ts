@@ -32,6 +32,11 @@ function getCtx(): AudioContext | null {
   }
 }
 
+/** Making the output holds the page up for several frames: do it ahead of the first tone. It sleeps until then. */
+export async function prepareOutput(): Promise<void> {
+  if (!ctx) await getCtx()?.suspend()
+}
+
 function scheduleNote(output: AudioContext, note: Note, volume: number, startAt: number) {
   const { freq, at, dur, type = 'sine', gain = 1, release = RELEASE_S } = note
   const t0 = startAt + at

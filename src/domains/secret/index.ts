@@ -27,6 +27,7 @@ export { type SecretApi, SecretContext, useSecretApi, useSecretSync } from './sy
 export * from './wording/contact.ts'
 export * from './wording/errors.ts'
 export * from './wording/history.ts'
+export * from './wording/names.ts'
 export * from './wording/notices.ts'
 export * from './wording/pane.ts'
 export { secretPendingResetBanner } from './wording/reset.ts'

@@ -1,4 +1,5 @@
 // The wording of what the server tells someone about leave, hours and sickness.
+import { isolate } from '../../../shared/bidi.ts'
 import type { TimeNotice, TimeNoticeNames } from '../../../shared/frames/index.ts'
 import { plural } from '../../../shared/text.ts'
 import { timeSpanLabel } from '../../../shared/time/calendar-days.ts'
@@ -12,7 +13,7 @@ const VERBS = new Map([
 ])
 
 export function timeNoticeNamesOf({ item, byUserId }: TimeNotice, roster: Roster | undefined): TimeNoticeNames {
-  const nameOf = (userId = '') => roster?.[userId]?.displayName ?? UNKNOWN_NAME
+  const nameOf = (userId = '') => isolate(roster?.[userId]?.displayName ?? UNKNOWN_NAME)
   return { subjectName: nameOf(item.userId), ...(byUserId && { byName: nameOf(byUserId) }) }
 }
 

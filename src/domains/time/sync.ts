@@ -22,7 +22,7 @@ export interface TimeEvents {
 
 interface TimeSyncOptions extends TimeEvents {
   send: Send
-  rosterOf(communityId: string): Roster | undefined
+  withRoster(communityId: string, use: (roster: Roster | undefined) => void): void
   clock?: Clock
 }
 
@@ -70,7 +70,9 @@ function createTimeSync(options: () => TimeSyncOptions) {
       case 'holiday-impact':
         return previews.hand(frame)
       case 'time-notice':
-        return options().onTimeNotice?.(frame, timeNoticeNamesOf(frame, options().rosterOf(frame.communityId)))
+        return options().withRoster(frame.communityId, (roster) =>
+          options().onTimeNotice?.(frame, timeNoticeNamesOf(frame, roster)),
+        )
       default:
         return state.update((held) => timeReducer(held, frame, clock.now()))
     }

@@ -2,7 +2,7 @@ import Lock from 'lucide-react/icons/lock'
 import Users from 'lucide-react/icons/users'
 import { memo } from 'react'
 import type { FriendRecord } from '../../../shared/frames/index.ts'
-import type { SecretThread } from '../../domains/secret/index.ts'
+import { SECRET_CHAT, type SecretThread } from '../../domains/secret/index.ts'
 import { useConnectionApi } from '../../ground/gateway/connection-context.ts'
 import { useSelected } from '../../ground/state/source.ts'
 import { useContextMenu } from '../../ground/ui/overlay/index.ts'
@@ -111,7 +111,7 @@ export const SecretConvoRow = memo(function SecretConvoRow(props: SecretRowProps
 })
 
 const LOCK = (
-  <span className={styles.lock} role="img" aria-label="Secret chat" title="Secret chat">
+  <span className={styles.lock} role="img" aria-label={SECRET_CHAT.marker} title={SECRET_CHAT.marker}>
     <Lock className="icon xs" aria-hidden />
   </span>
 )
@@ -120,7 +120,7 @@ const LOCK = (
 function SecretRow(props: SecretRowProps & { friend: FriendRecord }) {
   const { id, friend, lastActivityTs, unread, today, selected, onSelect } = props
   const ts = lastActivityTs === JUST_OPENED ? 0 : lastActivityTs
-  const look = useFriendLook(friend, ts > 0 ? 'Secret message' : '')
+  const look = useFriendLook(friend, ts > 0 ? SECRET_CHAT.notificationBody : '')
   return (
     <ConvoRow
       {...look}

@@ -10,7 +10,7 @@ import { onAnswer, onIce, onOffer } from './negotiation.ts'
 import { putTrack, sendCamera, sendScreen, sendScreenAudio } from './outbound.ts'
 import { enqueue, type MeshPeerState, type MeshState } from './peer.ts'
 import { politeToward } from './protocol.ts'
-import { type AudioKind, remoteAudioKind, remoteVideoKind, type VideoKind } from './remote-tracks.ts'
+import { type AudioKind, remoteAudioKind } from './remote-tracks.ts'
 import { cameraSourceFrames, type PeerStatsSample, sampleStats } from './stats.ts'
 
 type Signaling = Pick<SignalingClient, 'send' | 'onMessage'>
@@ -85,11 +85,6 @@ export class MeshConnection {
   getRemoteAudioKind(id: string, track: MediaStreamTrack): AudioKind {
     const peer = this.mesh.peers.get(id)
     return peer ? remoteAudioKind(peer, track) : 'mic'
-  }
-
-  getRemoteVideoKind(id: string, track: MediaStreamTrack): VideoKind {
-    const peer = this.mesh.peers.get(id)
-    return peer ? remoteVideoKind(peer, track) : 'camera'
   }
 
   getPeerName = (id: string) => this.mesh.peers.get(id)?.name

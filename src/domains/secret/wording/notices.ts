@@ -3,8 +3,6 @@ import { railTimeLabel } from '../../../../shared/days.ts'
 import type { SecretNotice, SecretNoticeKind } from '../../../../shared/frames/secret.ts'
 import type { SecretPlatform } from '../../../../shared/secret/platform.ts'
 
-export const SECRET_NOTIFICATION_BODY = 'Secret message'
-
 const HISTORY_UPDATED = 'Your secret chat history was updated.'
 
 interface NoticeFacts {

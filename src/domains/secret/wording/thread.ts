@@ -1,5 +1,5 @@
 import { isolate } from '../../../../shared/bidi.ts'
-import { SECRET_NOTIFICATION_BODY } from './notices.ts'
+import { SECRET_CHAT } from './names.ts'
 
 export const TAMPERED_LINE = 'Signature check failed — this message may have been tampered with.'
 
@@ -86,16 +86,12 @@ const FORWARDING = {
 
 /** A secret thread, its row in the list and its composer. `here` is the word for this device, such as "computer". */
 export const secretThreadText = (here: string) => ({
-  marker: 'Secret chat',
-  place: (name: string) => `the secret chat with ${isolate(name)}`,
+  ...SECRET_CHAT,
   title: (name: string) => `Secret chat with ${isolate(name)}`,
   vouchedChangeLine: (name: string) =>
     `${isolate(name)}’s keys changed. Their previous keys vouched for the new ones. Compare safety numbers again to verify.`,
   vouchedCompare: 'Compare numbers…',
-  start: 'Start a secret chat',
-  open: 'Open the secret chat',
   composerPlaceholder: 'Secret message',
-  notificationBody: SECRET_NOTIFICATION_BODY,
   sentFrom: (label: string) => `Sent from ${isolate(label)}`,
   replyMissing: 'Original message isn’t on this device',
   forwardedFrom: (name: string) => `Forwarded from ${isolate(name)}`,

@@ -3,7 +3,7 @@ import type { FriendRecord, UserRecord } from '../../../../shared/frames/index.t
 import { type CallKind, useCallsApi } from '../../../domains/calls/index.ts'
 import { type DmActions, DmsContext, type DmsState, useDmsApi } from '../../../domains/dms/index.ts'
 import type { DmFiles } from '../../../domains/media/index.ts'
-import { useSecretApi, useSecretThreads } from '../../../domains/secret/index.ts'
+import { SECRET_CHAT, useSecretApi, useSecretThreads } from '../../../domains/secret/index.ts'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
 import { useDomain } from '../../../ground/gateway/slice.ts'
 import { useWaitingForConnection } from '../../../ground/gateway/use-waiting-for-connection.ts'
@@ -118,7 +118,7 @@ function useSecretEntry({ friend: { userId }, compact }: PlainProps) {
   const { openSecret } = useProfileViewer()
   if (!enabled || !threads || !openSecret || compact) return null
   return {
-    secretEntryLabel: threads.some(({ id }) => id === userId) ? 'Open the secret chat' : 'Start a secret chat',
+    secretEntryLabel: threads.some(({ id }) => id === userId) ? SECRET_CHAT.open : SECRET_CHAT.start,
     onOpenSecret: () => openSecret(userId),
   }
 }

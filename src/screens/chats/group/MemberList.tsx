@@ -1,4 +1,5 @@
 import { isolate } from '../../../../shared/bidi.ts'
+import { AI_POSTS_HINT, AI_POSTS_LABEL } from '../../../domains/ai/index.ts'
 import type { GroupMember } from '../../../domains/groups/index.ts'
 import { classNames, Toggle } from '../../../ground/ui/controls/index.ts'
 import {
@@ -83,9 +84,9 @@ function AiPosts({ on, onChange }: NonNullable<GroupThreadProps['aiPosts']>) {
   return (
     <div className={styles.ai}>
       <Toggle strong checked={on} onChange={onChange}>
-        Allow members’ AIs
+        {AI_POSTS_LABEL}
       </Toggle>
-      Members can let their AI tool post here for them. Every AI post carries an AI tag.
+      {AI_POSTS_HINT}
     </div>
   )
 }

@@ -1,5 +1,6 @@
 import { type SyntheticEvent, useId, useState } from 'react'
 import { MAX_CHANNEL_NAME_LEN, MAX_CHANNEL_TOPIC_LEN } from '../../../../shared/limits.ts'
+import { AI_POSTS_HINT, AI_POSTS_LABEL } from '../../../domains/ai/index.ts'
 import {
   type ChannelRecord,
   type CommunityRecord,
@@ -15,9 +16,6 @@ import { ChannelIcon } from '../overrides/ChannelIcon.tsx'
 import heading from '../overrides/channel-title.module.css'
 import styles from './ChannelSettings.module.css'
 import { DeleteChannel } from './DeleteChannel.tsx'
-
-const AI_POSTS_LABEL = 'Allow members’ AIs'
-const AI_POSTS_HINT = 'Members can let their AI tool post here for them. Every AI post carries an AI tag.'
 
 interface ChannelSettingsProps {
   community: CommunityRecord

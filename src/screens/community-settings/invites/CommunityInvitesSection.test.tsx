@@ -5,6 +5,7 @@ import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../../shared/days.ts'
 import type { CommunityInviteLink } from '../../../../shared/frames/index.ts'
 import { playDomains } from '../../../app/test-domains.tsx'
 import { InviteProvider } from '../../../domains/communities/index.ts'
+import { ownMessageAt } from '../../../ground/chat/test-messages.ts'
 import { CommunityInvitesSection } from './CommunityInvitesSection.tsx'
 import { expiryLabel } from './links.ts'
 
@@ -17,8 +18,7 @@ const button = (name: string | RegExp) => screen.getByRole('button', { name })
 const link = (code: string, fields?: Partial<CommunityInviteLink>) => ({ code, uses: 0, createdAt: 1, ...fields })
 
 function openPane(disabledFeatures: string[] = []) {
-  const sendDm = vi.fn()
-  const { wrapper, hear, takeSent } = playDomains({ friends: { friends: [BEA] }, dms: { sendDm } })
+  const { wrapper, hear, takeSent, play } = playDomains({ friends: { friends: [BEA] } })
   const yard = communityOf('yard', { disabledFeatures })
   hear({ type: 'community-list', communities: [yard] })
   takeSent()
@@ -30,7 +30,7 @@ function openPane(disabledFeatures: string[] = []) {
   )
   expect(takeSent()).toEqual([{ type: 'community-invite-list', communityId: 'yard' }])
   const list = (...invites: CommunityInviteLink[]) => hear({ type: 'community-invites', communityId: 'yard', invites })
-  return { list, takeSent, sendDm }
+  return { list, takeSent, hear, play }
 }
 
 test('the first link is made once, and after that by hand with the chosen limits', () => {
@@ -58,8 +58,8 @@ test('revoking the last link leaves none', () => {
   screen.getByText(/^No active invite links/)
 })
 
-test('a friend is sent the newest link that still admits someone, once', () => {
-  const { list, sendDm } = openPane()
+test('a friend is sent the newest link that still admits someone, once, and reads "Sent" when the server has it', () => {
+  const { list, takeSent, hear, play } = openPane()
   const usedUp = link('USED', { createdAt: 9, uses: 1, maxUses: 1 })
   const expiring = link('SOON', { createdAt: 8, expiresAt: Date.now() + MINUTE_MS })
   list(usedUp, expiring)
@@ -68,9 +68,15 @@ test('a friend is sent the newest link that still admits someone, once', () => {
   expect(button('Invite').title).toMatch('No invite link yet')
 
   list(link('OLD'), usedUp, link('GOOD', { createdAt: 5 }), link('TWIN', { createdAt: 5 }), expiring)
+  play({ connection: { authed: false } })
   fireEvent.click(button('Invite'))
-  fireEvent.click(button('Sent'))
-  expect(sendDm.mock.calls).toEqual([['bea', 'https://chat.example/invite/GOOD']])
+  fireEvent.click(button('Waiting…'))
+  play({ connection: { authed: true } })
+  button('Sending…')
+  const messages = takeSent().filter((frame) => frame.type === 'dm-send')
+  expect(messages).toMatchObject([{ toUserId: 'bea', body: 'https://chat.example/invite/GOOD' }])
+  hear({ type: 'dm', message: ownMessageAt(1, { toUserId: 'bea', clientNonce: messages[0]?.clientNonce }) })
+  button('Sent')
 })
 
 test('while invites are off, links can only be revoked', () => {

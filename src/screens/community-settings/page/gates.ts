@@ -26,6 +26,7 @@ export function communitySettingsGates(
     manageLeaveBuckets: canManageLeave && offers('leaveCarry', 'leaveBuckets'),
     manageSickRetention: canManageLeave && offers('sickRetention'),
     manageLeavePayroll: canManageLeave && offers('leavePayroll'),
+    manageWorkLocations: canManageCommunity && offers('workLocations'),
     manageWorkLimit: canManageLeave && offers('workLocations', 'workLimits'),
     manageOffices: perms.canManageOrg && offers('workLocations'),
   }

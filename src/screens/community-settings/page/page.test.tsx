@@ -57,17 +57,16 @@ test('the shown tab follows the rights', () => {
   expect(heading()).toBe('Roles')
 })
 
-test('every entry of a tab that opens has its row', () => {
+test('every entry has its row, and every row its entry', () => {
   const { roster, play } = open({ ...OWNER, kind: 'company', roles: [everyoneRole(), roleOf('crew', 1, 0)] })
   const leave = { leaveCarry: true, leavePayouts: true, leaveBuckets: true, leavePayroll: true, sickRetention: true }
   play({ connection: { features: { ...leave, workLocations: true, workLimits: true } } })
   roster(memberOf('Me'))
   for (const label of tabs()) {
     fireEvent.click(within(screen.getByRole('navigation')).getByText(label))
-    const missing = COMMUNITY_SETTINGS_INDEX.filter(
-      ({ tab, id }) => COMMUNITY_TABS[tab].label === label && !document.querySelector(`[data-setting-id="${id}"]`),
-    )
-    expect(missing.map(({ id }) => id)).toEqual([])
+    const rows = [...document.querySelectorAll('[data-setting-id]')].map((row) => row.getAttribute('data-setting-id'))
+    const entries = COMMUNITY_SETTINGS_INDEX.filter(({ tab }) => COMMUNITY_TABS[tab].label === label)
+    expect(new Set(rows)).toEqual(new Set(entries.map(({ id }) => id)))
   }
 })
 

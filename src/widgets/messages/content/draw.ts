@@ -56,3 +56,14 @@ export function drawMarkdown(body: string, { mentions = [], selfId }: BodyOption
   const kept = drawings.get(key)
   return kept === undefined ? drawings.set(key, draw(body, { mentions, selfId }, highlighter)) : kept
 }
+
+/** Some of each kind of markup. */
+const SAMPLE =
+  '**a** *b* __c__ ~~d~~ `e` ||f|| [g](https://a.example) https://b.example 🎉\n\n> h\n\n- i\n\n```js\nj\n```'
+
+// Otherwise the first conversation waits for the parser to be compiled, the emoji matcher to be made and, at its first
+// code, another font.
+requestIdleCallback(() => {
+  drawMarkdown(SAMPLE, {})
+  void document.fonts.load(getComputedStyle(document.documentElement).getPropertyValue('--type-code'))
+})

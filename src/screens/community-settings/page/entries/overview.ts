@@ -36,6 +36,23 @@ export const OVERVIEW_ENTRIES = [
   overview('ownerCrown', 'Show the owner’s crown', ['crown', 'owner', 'gold', 'badge', 'hide crown']),
   ...COMMUNITY_FEATURES.map(featureEntry),
   overview(
+    'workLocations',
+    'Where people work',
+    [
+      'where people work',
+      'work from home',
+      'wfh',
+      'remote',
+      'home',
+      'office',
+      'away',
+      'location',
+      'switch off',
+      'turn off',
+    ],
+    { section: 'Where people work', gate: 'manageWorkLocations', companyOnly: true },
+  ),
+  overview(
     'retention',
     'Delete channel messages after',
     [

@@ -4,11 +4,12 @@ import { fullDate } from '../../../../../shared/days.ts'
 import { FAKE_TAG_NAME_PROBLEM } from '../../../../../shared/display-name.ts'
 import { DISCRIMINATOR_LEN, IDENTITY_CHANGE_COOLDOWN_DAYS } from '../../../../../shared/identity.ts'
 import { MAX_DISPLAY_NAME_LEN } from '../../../../../shared/limits.ts'
+import { IDENTITY_ERRORS } from '../../../../domains/friends/index.ts'
 import { Button, classNames, IconButton } from '../../../../ground/ui/controls/index.ts'
 import { useConfirm } from '../../../../ground/ui/feedback/index.ts'
 import { SettingsNote, SettingsRow } from '../../../../ground/ui/rows/index.ts'
 import type { PaneProps } from '../../page.ts'
-import { IDENTITY_ERRORS, type IdentityDraft, identityChangeConfirm, isIdentityError, lockedUntil } from './identity.ts'
+import { type IdentityDraft, identityChangeConfirm, isIdentityError, lockedUntil } from './identity.ts'
 import styles from './profile.module.css'
 
 function noteFor(until: number | null, fakesTag: boolean, friendError: string | null) {

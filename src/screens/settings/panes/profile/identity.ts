@@ -3,22 +3,11 @@ import { fakesTagAsNewName } from '../../../../../shared/display-name.ts'
 import type { UserRecord } from '../../../../../shared/frames/index.ts'
 import {
   DISCRIMINATOR_LEN,
-  IDENTITY_CHANGE_COOLDOWN_DAYS,
   IDENTITY_CHANGE_COOLDOWN_MS,
   identityChangeConfirmText,
 } from '../../../../../shared/identity.ts'
-import { MAX_DISPLAY_NAME_LEN, MIN_DISPLAY_NAME_LEN } from '../../../../../shared/limits.ts'
+import { IDENTITY_ERRORS } from '../../../../domains/friends/index.ts'
 import type { ConfirmOptions } from '../../../../ground/ui/feedback/index.ts'
-
-const IDENTITY_TOO_SOON_MESSAGE = `You can only change your name or #number once every ${IDENTITY_CHANGE_COOLDOWN_DAYS} days.`
-
-export const IDENTITY_ERRORS = {
-  'bad-name': `Display name must be ${MIN_DISPLAY_NAME_LEN}–${MAX_DISPLAY_NAME_LEN} characters and can’t contain “#”.`,
-  'bad-number': 'A #number must be exactly 4 digits.',
-  'number-taken': 'That Name#number is taken — pick a different number.',
-  'identity-too-soon': IDENTITY_TOO_SOON_MESSAGE,
-  'name-full': 'That display name is full — try a slightly different one.',
-}
 
 export const isIdentityError = (code: string | null): code is keyof typeof IDENTITY_ERRORS =>
   code !== null && Object.hasOwn(IDENTITY_ERRORS, code)

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { openRoomClient } from '../testing/room-client.ts'
+import { scene } from '../testing/scene.ts'
+
+test('when voice is switched off, whoever is talking stays, nobody can join, and a removed member still goes', async () => {
+  const { service, clock, ada, ben, eve, device } = await scene()
+  const community = service.createCommunity(ada.id, { memberIds: [ben.id, eve.id] })
+  const { id: communityId, channels } = community
+  const { id: eventId } = service.createEvent(ada.id, communityId, { title: 'Weekly', startsAt: clock.now() })
+  const [a, b, e] = [await device(ada), await device(ben), await device(eve)]
+  for (const person of [a, b, e]) person.send({ type: 'community-event-join', communityId, eventId })
+  await Promise.all([a, b, e].map((person) => person.take()))
+  const rooms = [channels.find(({ kind }) => kind === 'voice')?.roomId ?? '', service.eventRoom(eventId)]
+  const enter = async ({ sessionId }: typeof a) =>
+    Promise.all(
+      rooms.map((room) => openRoomClient(service.url, { room, sessionId }).then(({ answer }) => answer?.type)),
+    )
+  const present = () => rooms.map((room) => service.roomMembers(room).length)
+
+  expect([await enter(a), await enter(b)]).toEqual([Array(2).fill('peers'), Array(2).fill('peers')])
+  a.send({ type: 'community-update', communityId, disabledFeatures: ['voice'] })
+  await a.take()
+  clock.advance(1000)
+  expect(present()).toEqual([2, 2])
+  expect(await enter(e)).not.toContain('peers')
+
+  a.send({ type: 'community-remove-member', communityId, userId: ben.id })
+  await a.take()
+  clock.advance(1000)
+  expect(present()).toEqual([1, 1])
+})
