@@ -16,7 +16,7 @@ test('the frame, the account bar and the rail', async () => {
   await photograph(page, 'shell-account-menu')
 
   await page.getByRole('menuitem', { name: 'Set a custom status' }).click()
-  await page.keyboard.type('⛵ On the slip until three')
+  await page.getByLabel('Status text').fill('⛵ On the slip until three')
   await page.getByLabel('Clear after').selectOption('4 hours')
   await page.getByRole('button', { name: 'Save' }).click()
   await accountButton(page).click()

@@ -5,6 +5,8 @@ import { DAY_MS } from '../../../shared/days.ts'
 import type { MediaUsage, TrayItem } from '../../../src/domains/media/index.ts'
 import { testPicture } from '../../../src/domains/media/prepare/test-files.ts'
 import { prepareNote } from '../../../src/domains/media/transport/prepare.ts'
+import { type ConnectionApi, ConnectionContext } from '../../../src/ground/gateway/connection-context.ts'
+import { constant } from '../../../src/ground/state/source.ts'
 import { ConfirmProvider } from '../../../src/ground/ui/feedback/index.ts'
 import { ChatMediaSettingsSection } from '../../../src/screens/settings/panes/storage/ChatMediaSettingsSection.tsx'
 import { MessageComposer } from '../../../src/widgets/composer/index.ts'
@@ -90,6 +92,21 @@ const CHAT_MEDIA = {
   removeServerCopy: async () => null,
 } as const
 
+const CONNECTED = constant<ConnectionApi>({
+  authed: true,
+  presenceLive: true,
+  features: {},
+  updateRequired: null,
+  getIceServers: () => [],
+  getSessionId: () => null,
+})
+
+const Storage = () => (
+  <ConnectionContext value={CONNECTED}>
+    <ChatMediaSettingsSection chatMedia={CHAT_MEDIA} />
+  </ConnectionContext>
+)
+
 const root = document.getElementById('root')
 if (!root) throw new Error('The page has no root')
 createRoot(root).render(
@@ -106,7 +123,7 @@ createRoot(root).render(
         background: 'var(--sheet)',
       }}
     >
-      {location.hash === '#storage' ? <ChatMediaSettingsSection chatMedia={CHAT_MEDIA} /> : <Trays />}
+      {location.hash === '#storage' ? <Storage /> : <Trays />}
     </main>
   </ConfirmProvider>,
 )
