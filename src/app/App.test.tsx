@@ -266,9 +266,21 @@ test('the profile card mutes and reports in place, and closes for everything els
   screen.getByRole('textbox', { name: /Noor/ })
 })
 
+/** Screens that load when the page is idle draw once more by themselves. */
+const untilStill = () =>
+  vi.waitFor(
+    async () => {
+      onDraw.mockClear()
+      await act(() => new Promise((resolve) => setTimeout(resolve, 50)))
+      expect(onDraw).not.toHaveBeenCalled()
+    },
+    { timeout: 15_000 },
+  )
+
 test('frames about others give the memoised hosts no new props', async () => {
   await start()
   act(() => main.push(CH.notify.activated, 'dm:ilvo'))
+  await untilStill()
   const drawnFor = async (frame: ServerFrame) => {
     hostDraws.length = 0
     await receive(frame)
@@ -285,6 +297,7 @@ test('typing and presence of someone who is not on the screen draw nothing', asy
   await start()
   await act(async () => main.push(CH.notify.activated, 'dm:ilvo'))
   await screen.findByRole('textbox')
+  await untilStill()
   const drawsFor = async (userId: string) => {
     onDraw.mockClear()
     await receive(
