@@ -1,4 +1,6 @@
+import { realpathSync } from 'node:fs'
 import { createRequire } from 'node:module'
+import { join, normalize } from 'node:path'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
 import { buildDefines } from './scripts/build-settings.mjs'
@@ -35,6 +37,12 @@ const entitiesWithoutDocument: Plugin = {
   resolveId: (id) => (id === 'decode-named-character-reference' ? createRequire(import.meta.url).resolve(id) : null),
 }
 
+/** Throws for a file that was renamed, since its chunk would quietly fall apart into many small ones. */
+function isOneOf(files: readonly string[]): (id: string) => boolean {
+  const paths = files.map((file) => realpathSync(join(import.meta.dirname, 'src', file)))
+  return (id) => paths.includes(normalize(id))
+}
+
 /**
  * By itself the bundler makes a file of every piece that two screens share, down to single icons, and each file is a
  * request to the main process. A chunk takes the modules that match, and what they import; the first match holds.
@@ -52,13 +60,23 @@ const CHUNKS = [
     includeDependenciesRecursively: false,
   },
   // Mounted with the sign-in form and with the home, before the home's other screens have loaded.
-  { name: 'secret-notices', test: /SecretNudges\.tsx$|SignedOutResets\.tsx$/ },
+  {
+    name: 'secret-notices',
+    test: isOneOf(['screens/secret/nudges/SecretNudges.tsx', 'screens/secret/signed-out/SignedOutResets.tsx']),
+  },
   // What the home preloads.
   {
     name: 'home',
-    test: /(DmThread|GroupThread|CommunityMain|CommunitySidebar|Settings)Host\.tsx$|GeneralSettingsSection/,
+    test: isOneOf([
+      'screens/chats/dm/DmThreadHost.tsx',
+      'screens/chats/group/GroupThreadHost.tsx',
+      'screens/community/channel/CommunityMainHost.tsx',
+      'screens/community/sidebar/CommunitySidebarHost.tsx',
+      'screens/settings/SettingsHost.tsx',
+      'screens/settings/panes/general/GeneralSettingsSection.tsx',
+    ]),
   },
-  { name: 'call', test: /calls[\\/]session[\\/]engine\.ts$|CallScreen\.tsx$/ },
+  { name: 'call', test: isOneOf(['domains/calls/session/engine.ts', 'screens/call/CallScreen.tsx']) },
   // Of the rest, what several screens share is one chunk for each room.
   {
     name: (id: string) => /src[\\/](?:domains|widgets|screens)[\\/]([\w-]+)/.exec(id)?.[1] ?? null,

@@ -12,6 +12,7 @@ import { findPending, isSent, type PendingDm } from '../../../ground/chat/pendin
 import { dmFailureLabel } from '../../../ground/chat/send-failures.ts'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
 import { useDomain } from '../../../ground/gateway/slice.ts'
+import { WAITS_OFFLINE } from '../../../ground/gateway/use-waiting-for-connection.ts'
 import type { ByKey } from '../../../ground/state/records.ts'
 import { Button } from '../../../ground/ui/controls/index.ts'
 import { Avatar, resolveAvatarGrad } from '../../../ground/ui/identity/index.ts'
@@ -105,5 +106,5 @@ function whatBecameOf(row: PendingDm | undefined, online: boolean, name: string)
   if (!row || isSent(row)) return [Check, 'Sent', `Invite sent to ${name}`] as const
   if (row.failed) return [CircleAlert, 'Not sent', dmFailureLabel(row.failed)] as const
   if (online) return [Send, 'Sending…', `Sending an invite to ${name}`] as const
-  return [CloudOff, 'Waiting…', 'You’re offline. This will be sent when you’re connected again.'] as const
+  return [CloudOff, 'Waiting…', WAITS_OFFLINE] as const
 }

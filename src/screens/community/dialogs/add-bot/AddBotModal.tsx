@@ -6,6 +6,7 @@ import type { BotPublicCard } from '../../../../../shared/frames/index.ts'
 import { hasPerm, PERM } from '../../../../../shared/permissions.ts'
 import { useCommunitiesApi } from '../../../../domains/communities/index.ts'
 import { useConnectionApi } from '../../../../ground/gateway/connection-context.ts'
+import { WAITS_OFFLINE } from '../../../../ground/gateway/use-waiting-for-connection.ts'
 import { Button, StatusLine } from '../../../../ground/ui/controls/index.ts'
 import { Avatar, resolveAvatarGrad } from '../../../../ground/ui/identity/index.ts'
 import { Modal } from '../../../../ground/ui/overlay/index.ts'
@@ -17,7 +18,6 @@ import { useBotInstall } from './use-bot-install.ts'
 const NO_SUCH_BOT =
   "That bot doesn't exist on this server, or it has been deleted. Ask whoever sent you the link for a new one."
 const UNANSWERED = 'The server hasn’t answered, so the bot may not have been added.'
-const OFFLINE = 'You’re offline. This will be sent when you’re connected again.'
 
 interface AddBotModalProps {
   botId: string
@@ -109,7 +109,7 @@ function Offer({ card, requestedPerms, onClose, onInstalled }: Omit<AddBotModalP
       </div>
       <footer className={styles.footer}>
         <StatusLine className={styles.status} tone={failure ? 'error' : undefined}>
-          {failure || (waiting && !online && OFFLINE)}
+          {failure || (waiting && !online && WAITS_OFFLINE)}
         </StatusLine>
         {/* What has been sent can't be cancelled. */}
         <Button type="button" variant="ghost" onClick={() => onClose()}>
