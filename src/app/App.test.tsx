@@ -310,6 +310,36 @@ test('typing and presence of someone who is not on the screen draw nothing', asy
   expect(await drawsFor('ilvo')).toBeGreaterThan(0)
 })
 
+const fillScreen = (fullscreenElement: Element | null) =>
+  act(async () => {
+    Object.assign(document, { fullscreenElement })
+    document.dispatchEvent(new Event('fullscreenchange'))
+  })
+
+async function openSettings() {
+  await press('Settings')
+  await screen.findByRole('dialog')
+}
+
+test.each([
+  ['a video in full screen', () => fillScreen(document.body), () => fillScreen(null)],
+  ['the settings page', openSettings, () => userEvent.keyboard('{Escape}')],
+])('a message behind %s is announced, and read only once it shows', async (_, cover, uncover) => {
+  await start()
+  await act(async () => main.push(CH.notify.activated, 'dm:ilvo'))
+  await receive({ type: 'dm-history', withUserId: 'ilvo', messages: [], hasMore: false })
+  await cover()
+  await receive({
+    type: 'dm',
+    message: { id: 'm1', fromUserId: 'ilvo', toUserId: 'mirel', body: 'Slack water', ts: 5 },
+  })
+  within(screen.getByRole('region', { name: 'Notifications' })).getByText(/Slack water/)
+  expect(sent('dm-read')).toEqual([])
+
+  await uncover()
+  expect(sent('dm-read')).toMatchObject([{ upToTs: 5 }])
+})
+
 test('an ended session takes secret drafts and drawn messages out of memory, and keeps ordinary drafts', async () => {
   await start()
   const secretKey = secretDraftKey('mirel', 'ilvo')

@@ -61,7 +61,7 @@ function MediaNotice({ engine }: Pick<EngineProps, 'engine'>) {
 }
 
 function Stage({ root, engine }: EngineProps) {
-  const { session, call, nav, bound, people } = root
+  const { self, session, call, nav, bound, people } = root
   const unread = useDmsApi((api) => api.unread)
   const groupUnread = useGroupsApi((api) => api.groupUnread)
   const roomUnread = useSelected(engine.room.chat, (chat) => chat.unread)
@@ -69,7 +69,7 @@ function Stage({ root, engine }: EngineProps) {
   return (
     <LazyIsland onFail={session.leave}>
       <CallScreen
-        {...callStageProps(bound, call.callingOut)}
+        {...callStageProps(bound, call.callingOut, self?.id ?? '')}
         session={session}
         engine={engine}
         people={people}

@@ -20,11 +20,12 @@ function ActivityBumps({ root }: { root: Root }) {
   return null
 }
 
-function ReadSyncs({ root: { activeDmId, activeGroupId, nav, selection, notifications, self } }: { root: Root }) {
+function ReadSyncs({ root }: { root: Root }) {
+  const { activeDmId, activeGroupId, covered, nav, selection, notifications, self } = root
   const reader = { focused: notifications.focused, readReceiptsTrigger: self?.readReceipts }
   useDmReadSync({ activeDmId, ...reader })
   useGroupReadSync({ activeGroupId, ...reader })
-  useChannelReadSync({ inHome: nav.viewingChat, channel: selection.channelSelection, ...reader })
+  useChannelReadSync({ inHome: nav.viewingChat && !covered, channel: selection.channelSelection, ...reader })
   return null
 }
 

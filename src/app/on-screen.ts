@@ -1,6 +1,8 @@
 import type { BoundThread } from '../domains/calls/index.ts'
 
 interface Screen {
+  /** Something hides the conversation, such as a video in full screen. */
+  covered: boolean
   /** The home screen is in front: there is no call, or it is minimised. */
   viewingChat: boolean
   selectedFriend: string | null
@@ -11,8 +13,9 @@ interface Screen {
 }
 
 /** The conversation that the person can see, whose messages count as read and raise no notification. */
-export function activeConversation({ viewingChat, selectedFriend, selectedGroupId, bound, callChatShown }: Screen) {
+export function activeConversation(screen: Screen) {
+  const { covered, viewingChat, selectedFriend, selectedGroupId, bound, callChatShown } = screen
+  if (covered || !(viewingChat || callChatShown)) return { activeDmId: null, activeGroupId: null }
   if (viewingChat) return { activeDmId: selectedFriend, activeGroupId: selectedGroupId }
-  if (!callChatShown) return { activeDmId: null, activeGroupId: null }
   return { activeDmId: bound.friend?.userId ?? null, activeGroupId: bound.group?.id ?? null }
 }

@@ -33,6 +33,7 @@ import {
 import { useNotificationPrefs, useNotifications } from '../domains/notifications/index.ts'
 import { useAuth, useServerConfig } from '../domains/session/index.ts'
 import { useAutoUpdate } from '../domains/update/index.ts'
+import { useConversationCovered } from '../ground/state/covered.ts'
 import { useSameRecord, useStable } from '../ground/state/latest.ts'
 import { useForgetAtSignOut } from '../ground/state/private-memory.ts'
 import { pick, useSelected } from '../ground/state/source.ts'
@@ -166,7 +167,8 @@ function useAttention(root: Device & Account & Places) {
   const { call, presence, selection, nav, bound } = root
   const activate = root.overlays.openFromTag
   const callChatShown = call.callPanelVisible && call.callPanelTab === 'chat'
-  const active = activeConversation({ ...selection, viewingChat: nav.viewingChat, bound, callChatShown })
+  const covered = useConversationCovered()
+  const active = activeConversation({ ...selection, covered, viewingChat: nav.viewingChat, bound, callChatShown })
   const notifications = useNotifications({
     prefs: root.notifyPrefs.prefs,
     dnd: presence.manualStatus === 'busy',
@@ -177,7 +179,7 @@ function useAttention(root: Device & Account & Places) {
     activate,
   })
   useLayoutEffect(() => window.palvorin?.notifications.onActivated(activate), [activate])
-  return { notifications, ...active }
+  return { notifications, covered, ...active }
 }
 
 function useCalls(root: Device & Account & Places & Pick<Services, 'notifications'>) {

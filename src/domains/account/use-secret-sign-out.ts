@@ -43,7 +43,7 @@ export function useSecretSignOut(logout: () => void | Promise<void>): () => Prom
       await controller.signOut(answer === 'confirmed')
     } catch (error) {
       console.warn('[account] secret-chat sign-out failed', error)
-      if (answer === 'declined') toast(NOT_REMOVED, 'error')
+      if (answer === 'declined') toast(NOT_REMOVED, 'error', { ofAccount: false })
     }
     return true
   }
@@ -54,7 +54,7 @@ export function useSecretSignOut(logout: () => void | Promise<void>): () => Prom
       await logout()
     } catch (error) {
       console.warn('[account] sign-out failed', error)
-      toast(NOT_SIGNED_OUT, 'error', { key: 'sign-out-failed', ofAccount: true })
+      toast(NOT_SIGNED_OUT, 'error', { key: 'sign-out-failed' })
     }
   })
 }

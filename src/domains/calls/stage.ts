@@ -2,7 +2,7 @@
 import { isolate } from '../../../shared/bidi.ts'
 import type { FriendRecord } from '../../../shared/frames/index.ts'
 import type { ByKey } from '../../ground/state/records.ts'
-import type { GroupRecord, GroupsApi } from '../groups/index.ts'
+import { type GroupRecord, type GroupsApi, groupLabel } from '../groups/index.ts'
 import type { CallChat, CallingOut } from './state.ts'
 
 export interface BoundThread {
@@ -18,14 +18,14 @@ export const boundCallThread = (
   group: (chat?.kind === 'group' && groups[chat.groupId]) || null,
 })
 
-export function callHeader({ friend, group }: BoundThread, callingOut: CallingOut): string {
+export function callHeader({ friend, group }: BoundThread, callingOut: CallingOut, selfId: string): string {
   if (callingOut === 'declined') return friend ? `${isolate(friend.displayName)} declined` : 'Declined'
   if (callingOut) return friend ? `Ringing ${isolate(friend.displayName)}…` : 'Ringing…'
-  return friend?.displayName || group?.name || 'Palvorin'
+  return friend?.displayName || (group && groupLabel(group, selfId)) || 'Palvorin'
 }
 
-export const callStageProps = (bound: BoundThread, callingOut: CallingOut) => ({
-  header: callHeader(bound, callingOut),
+export const callStageProps = (bound: BoundThread, callingOut: CallingOut, selfId: string) => ({
+  header: callHeader(bound, callingOut, selfId),
   groupCallName: bound.friend ? undefined : bound.group?.name,
 })
 

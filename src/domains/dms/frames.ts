@@ -70,9 +70,6 @@ export function handleDmFrame(dms: Dms, frame: ServerFrame): void {
 
 const selfIdOf = ({ options }: Dms) => options().selfIdRef.current
 
-const friendName = ({ options }: Dms, userId: string) =>
-  options().friendsRef.current.find((friend) => friend.userId === userId)?.displayName ?? 'Friend'
-
 function onReaction({ chat }: Dms, reaction: ServerFrameOf<'dm-reaction'>) {
   const { messageId } = reaction
   const threads = chat.threads.get()
@@ -98,9 +95,13 @@ function onMessage(dms: Dms, message: ChatMessage) {
   if (friendId === undefined) return
   const mentionsMe = isMentionOf(message, selfId)
   const isNews = dms.chat.onMessage(friendId, message, mentionsMe)
-  if (!isNews) return
-  const name = friendName(dms, friendId)
-  dms.options().onDirectMessage?.(message, authorWithAi(name, message.ai), mentionsMe)
+  if (isNews) report(dms, message, mentionsMe)
+}
+
+function report({ options }: Dms, message: ChatMessage, mentionsMe: boolean) {
+  const { friendsRef, onDirectMessage } = options()
+  const author = friendsRef.current.find(({ userId }) => userId === message.fromUserId)
+  onDirectMessage?.(message, authorWithAi(author?.displayName ?? 'Friend', message.ai), mentionsMe)
 }
 
 function onHistory({ chat, cursors }: Dms, page: ServerFrameOf<'dm-history'>) {
@@ -123,7 +124,7 @@ function onReceipt(dms: Dms, { byUserId, state, upToTs, readAt }: ServerFrameOf<
 }
 
 function onEdited(dms: Dms, edit: ServerFrameOf<'dm-edited'>) {
-  const { chat, options } = dms
+  const { chat } = dms
   chat.onEdited(edit.messageId, edit)
   const { messages } = chat.threads.get()
   const key = findDmConv(messages, edit.messageId)
@@ -134,6 +135,6 @@ function onEdited(dms: Dms, edit: ServerFrameOf<'dm-edited'>) {
     chat.reading.badges.update((badges) => mentionsRecounted(badges, authorId, mentionUnread))
   }
   if (edited && editPingsMe(edit, edited.fromUserId, selfIdOf(dms)) && !chat.isViewed(edited.fromUserId)) {
-    options().onDirectMessage?.(edited, friendName(dms, edited.fromUserId), true)
+    report(dms, edited, true)
   }
 }

@@ -156,5 +156,5 @@ test('a new sign-in is told natively and waits in the window too, until the pers
   notifier.notifyMediaKeyNotice({ kind: 'added', label: ' Pixel ', platform: 'android' })
   const text = expect.stringMatching(/^Pixel \(Android\) just signed in/)
   expect(native.mock.calls).toEqual([[{ title: 'New sign-in on your account', body: text, sticky: true }]])
-  expect(toast.mock.calls).toEqual([[text, 'warn', { duration: 0, ofAccount: true }]])
+  expect(toast.mock.calls).toEqual([[text, 'warn', { duration: 0 }]])
 })

@@ -99,6 +99,15 @@ test('a chat line that could not be sent is kept, also while the panel is closed
   await expect.poll(() => [sendChat.mock.calls, field.element().textContent]).toEqual([[['hello'], ['hello']], ''])
 })
 
+test('while the call is minimised, its open chat counts as hidden', async () => {
+  const { sources, minimize } = await open()
+  const { chat } = sources.engine.room
+  await press('Toggle chat')
+  expect(chat.get()).toMatchObject({ chatOpen: true, panelSqueezed: false })
+  minimize()
+  await expect.poll(() => chat.get().panelSqueezed).toBe(true)
+})
+
 test.each([508, 300])('in a pane of %i px no control is pushed out or covered', async (width) => {
   await open(width)
   const pane = page.getByRole('region', { name: 'Call' }).element().getBoundingClientRect()

@@ -1,6 +1,7 @@
 import { memo, type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
 import { useAudioMonitor, useCallSpeaker, useMediaDevices } from '../../domains/calls/index.ts'
 import { useDiagnosticsMode } from '../../domains/diagnostics/index.ts'
+import { useConversationCovered } from '../../ground/state/covered.ts'
 import { useSameRecord, useStable } from '../../ground/state/latest.ts'
 import { usePageHidden } from '../../ground/state/page.ts'
 import { pick, useSelected } from '../../ground/state/source.ts'
@@ -63,10 +64,12 @@ const Region = memo(function Region({ header, groupCallName, thread, unread, onR
   const region = useRef<HTMLElement>(null)
   const chat = useSelected(engine.room.chat, pick('chatOpen', 'panelSqueezed', 'toggleChat', 'setPanelSqueezed'))
   const { width, seam } = usePaneSize('callPanel', region, { onCollapse: chat.toggleChat })
-  const squeezed = width === null
+  // Lines that arrive while the panel can't be seen are announced, and count as unread.
+  const covered = useConversationCovered()
+  const hidden = width === null || minimized || covered
   useLayoutEffect(() => {
-    if (chat.panelSqueezed !== squeezed) chat.setPanelSqueezed(squeezed)
-  }, [chat, squeezed])
+    if (chat.panelSqueezed !== hidden) chat.setPanelSqueezed(hidden)
+  }, [chat, hidden])
 
   const cameBack = useRef(false)
   const returnToCall = useStable(() => {

@@ -74,9 +74,9 @@ test.each([
 test('signing out takes down what belongs to the account', () => {
   const { toast, signOut } = mountToasts()
   toast('missed call', 'warn', { action: { label: 'Call back', onClick() {} } })
-  toast('private', 'error', { ofAccount: true })
+  toast("Couldn't read payslip.pdf", 'error')
   toast('update', 'info', { action: { label: 'Restart', onClick() {} }, ofAccount: false })
-  toast('signed out', 'error')
+  toast('signed out', 'warn')
   act(signOut)
   expect(shown()).toEqual(['signed out', 'update'])
 })

@@ -14,7 +14,7 @@ export interface ToastOptions {
   keep?: boolean
   /** Milliseconds; 0 or less stays until closed. */
   duration?: number
-  /** Taken down at sign-out. By default, every toast that does something when pressed. */
+  /** Taken down at sign-out. By default, every toast that stays until closed or does something when pressed. */
   ofAccount?: boolean
 }
 
@@ -32,8 +32,8 @@ const KIND_DURATION = { info: 3500, success: 3500, warn: 7000, error: 0 } as con
 
 export const durationOf = ({ duration, kind }: Toast): number => Math.min(duration ?? KIND_DURATION[kind], MAX_TIMER_MS)
 
-export const belongsToAccount = ({ ofAccount, action, onClick, onClose }: Toast): boolean =>
-  ofAccount ?? Boolean(action ?? onClick ?? onClose)
+export const belongsToAccount = (toast: Toast): boolean =>
+  toast.ofAccount ?? (durationOf(toast) <= 0 || Boolean(toast.action ?? toast.onClick ?? toast.onClose))
 
 export const withoutToasts = (toasts: Toasts, goes: (toast: Toast) => boolean): Toasts =>
   toasts.some(goes) ? toasts.filter((toast) => !goes(toast)) : toasts

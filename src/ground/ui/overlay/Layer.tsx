@@ -9,8 +9,11 @@ function createHost() {
   return host
 }
 
+/** A video draws nothing inside itself. */
+export const isVideoFullscreen = (): boolean => document.fullscreenElement instanceof HTMLVideoElement
+
 function moveToFront(host: HTMLElement) {
-  const front = document.fullscreenElement ?? document.body
+  const front = isVideoFullscreen() ? document.body : (document.fullscreenElement ?? document.body)
   if (host.contains(front) || host.parentElement === front) return
   const focused = host.querySelector<HTMLElement>(':focus')
   front.append(host)

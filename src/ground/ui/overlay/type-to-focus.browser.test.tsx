@@ -2,7 +2,7 @@ import { fireEvent, render, screen } from '@testing-library/react'
 import { type ReactNode, useRef } from 'react'
 import { expect, onTestFinished, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { Modal, setReservedKeybindVks, useTypeToFocus } from './index.ts'
+import { Modal, setReservedKeybindVks, useTypeToFocus, Viewer } from './index.ts'
 
 function Thread({ hidden, children }: { hidden?: boolean; children?: ReactNode }) {
   const rootRef = useRef<HTMLDivElement>(null)
@@ -49,15 +49,22 @@ test.each([
   expect(composerHasFocus()).toBe(focuses)
 })
 
-test('typing leaves a hidden thread, and one behind a dialog, alone', async () => {
+function Picture() {
+  const box = useRef<HTMLDivElement>(null)
+  return (
+    <Viewer box={box} ariaLabel="Picture" onClose={() => {}} onKey={() => {}}>
+      {null}
+    </Viewer>
+  )
+}
+
+test('typing leaves a hidden thread, and one behind a dialog or a picture, alone', async () => {
   const { rerender } = render(<Thread hidden />)
   await userEvent.keyboard('a')
-  rerender(
-    <Thread>
-      <Modal ariaLabel="Profile" onClose={() => {}} />
-    </Thread>,
-  )
-  screen.getByRole('dialog').blur()
-  await userEvent.keyboard('a')
+  for (const overlay of [<Modal key="dialog" ariaLabel="Profile" onClose={() => {}} />, <Picture key="picture" />]) {
+    rerender(<Thread>{overlay}</Thread>)
+    screen.getByRole('dialog').blur()
+    await userEvent.keyboard('a')
+  }
   expect(composerHasFocus()).toBe(false)
 })

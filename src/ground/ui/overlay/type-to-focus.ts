@@ -4,9 +4,8 @@ import { listen } from './events.ts'
 import { isComposing, isPasteChord, isTextEntry } from './keys.ts'
 import { isReservedKeybindCode } from './reserved-keys.ts'
 
-const OVERLAY_ANCESTORS =
-  '[role="menu"], [role="dialog"], [role="alertdialog"], .modal-backdrop, .media-lightbox-backdrop'
-const APP_MODALS = '.modal-backdrop, .media-lightbox-backdrop, .control-surface'
+const OVERLAY_ANCESTORS = '[role="menu"], [role="dialog"], [role="alertdialog"]'
+const APP_MODALS = '[aria-modal="true"], .control-surface'
 
 function startsAMessage(event: KeyboardEvent): boolean {
   if (event.defaultPrevented || event.key.length !== 1 || event.key === ' ' || event.metaKey) return false

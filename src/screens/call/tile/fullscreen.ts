@@ -1,5 +1,5 @@
-import { type RefObject, useSyncExternalStore } from 'react'
-import { listen } from '../../../ground/ui/overlay/index.ts'
+import type { RefObject } from 'react'
+import { useFullscreen } from '../../../ground/state/fullscreen.ts'
 
 const warn = (error: unknown) => console.warn('[call] full screen was refused', error)
 
@@ -13,10 +13,5 @@ export function toggleFullscreen(element: Element | null): void {
   else element?.requestFullscreen().catch(warn)
 }
 
-const onFullscreenChange = (changed: () => void) => listen(document, 'fullscreenchange', changed)
-
 export const useIsFullscreen = (element: RefObject<Element | null>): boolean =>
-  useSyncExternalStore(
-    onFullscreenChange,
-    () => element.current !== null && document.fullscreenElement === element.current,
-  )
+  useFullscreen((shown) => shown !== null && shown === element.current)

@@ -3,7 +3,7 @@ import type { ChatMessage } from '../../../../shared/frames/index.ts'
 import type { Messages } from '../../../ground/chat/history.ts'
 import { useLatest } from '../../../ground/state/latest.ts'
 import { classNames } from '../../../ground/ui/controls/index.ts'
-import { listen } from '../../../ground/ui/overlay/index.ts'
+import { letterOf, listen } from '../../../ground/ui/overlay/index.ts'
 
 interface SearchOptions {
   rootRef: RefObject<HTMLElement | null>
@@ -14,12 +14,9 @@ interface SearchOptions {
 
 export type ThreadSearch = ReturnType<typeof useThreadSearch>
 
-/** By the key's place too, where the layout has no Latin letters. With Alt it is AltGr, which types characters. */
-const isFindChord = ({ ctrlKey, metaKey, shiftKey, altKey, key, code }: KeyboardEvent) =>
-  (ctrlKey || metaKey) &&
-  !shiftKey &&
-  !altKey &&
-  (key.toLowerCase() === 'f' || (code === 'KeyF' && !/^[a-z]$/i.test(key)))
+/** With Alt it is AltGr, which types characters. */
+const isFindChord = (event: KeyboardEvent) =>
+  (event.ctrlKey || event.metaKey) && !event.shiftKey && !event.altKey && letterOf(event) === 'f'
 
 /** Searches the messages that are held; it never asks the server. */
 export function useThreadSearch(messages: Messages, options: SearchOptions) {
@@ -52,7 +49,7 @@ export function useThreadSearch(messages: Messages, options: SearchOptions) {
       listen(window, 'keydown', (event) => {
         if (!isFindChord(event) || !latest.current.rootRef.current?.getClientRects().length) return
         event.preventDefault()
-        if (document.querySelector('.modal-backdrop')) return
+        if (document.querySelector('[aria-modal="true"]')) return
         setOpen(true)
         searchInputRef.current?.focus()
       }),
