@@ -5,15 +5,19 @@ import {
   button,
   calendarDay,
   calendarPanel,
+  callTile,
   choose,
   companyDay,
   expect,
   goToAnotherProgram,
+  hangUp,
   liveInMarch,
   openCalendar,
+  pressInRing,
   question,
   sharedService,
   showView,
+  twoCallers,
 } from '../support/index.ts'
 
 const isShown = (page: Page, view: string) => expect(page.getByRole('radio', { name: view })).toBeChecked()
@@ -68,6 +72,23 @@ test('keys, Back and Escape each undo one step, and a form is not lost without a
   await button(page, /— My time/).click()
   await answer(page, 'Discard')
   await expect(calendarPanel(page, 'My time')).toBeVisible()
+})
+
+test('a half-written event is still there after an answered call', async () => {
+  const { service, ada, a, b } = await twoCallers()
+  const { name } = service.createCommunity(ada.id)
+  await openCalendar(a.page, name)
+  await button(a.page, 'New').click()
+  await choose(a.page, 'Event')
+  const title = a.page.getByRole('textbox', { name: 'Title' })
+  await title.fill('Regatta')
+
+  await button(b.page, 'Call Ada').click()
+  await pressInRing(a.page)
+  await expect(callTile(a.page, 'Bea')).toBeVisible()
+  await expect(title).toBeHidden()
+  await hangUp(a)
+  await expect(title).toHaveValue('Regatta')
 })
 
 test('editing a member leads from the team to their week and back, asking before typed hours are lost', async () => {

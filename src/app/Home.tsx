@@ -1,3 +1,4 @@
+import { Activity } from 'react'
 import type { UserRecord } from '../../shared/frames/index.ts'
 import { useRecordsAt } from '../domains/navigation/index.ts'
 import { useStable } from '../ground/state/latest.ts'
@@ -18,6 +19,8 @@ import type { Root } from './use-root.ts'
 /** The rails and the main pane. The hosts are memoised, so all that they get here must keep its identity. */
 export function Home({ root }: { root: Root }) {
   const { self, nav, selection } = root
+  // Messages are kept as drafts. A half-written event or request is not, so a call hides the calendar and doesn't end it.
+  const inCalendar = selection.calendarOpen || selection.myCalendarOpen
   usePreloadWhenIdle(DmThreadHost)
   usePreloadWhenIdle(GroupThreadHost)
   usePreloadWhenIdle(SettingsHost)
@@ -37,10 +40,12 @@ export function Home({ root }: { root: Root }) {
   )
   return (
     <HomeShell communityRail={self && communityRail} column={self && <Column root={root} self={self} />}>
-      {nav.viewingChat && (
-        <ErrorBoundary resetKey={selection.nav.place}>
-          <MainPane root={root} />
-        </ErrorBoundary>
+      {(nav.viewingChat || inCalendar) && (
+        <Activity mode={nav.viewingChat ? 'visible' : 'hidden'}>
+          <ErrorBoundary resetKey={selection.nav.place}>
+            <MainPane root={root} />
+          </ErrorBoundary>
+        </Activity>
       )}
       {nav.inCall && (
         <ErrorBoundary>
@@ -99,6 +104,7 @@ function Rail({ root, self }: { root: Root; self: UserRecord }) {
         popInvites={root.popInvitesFor === community.id}
         onInvitesPopped={clearPopInvites}
         onLeftCommunity={selection.showFriends}
+        showingCall={nav.showingCall}
       />
     )
   }

@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen } from '@testing-library/react'
+import { act, fireEvent, render, renderHook, screen } from '@testing-library/react'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { CH } from '../../../bridge/channels.ts'
 import { communityOf } from '../../../shared/communities/test-records.ts'
@@ -6,6 +6,7 @@ import { PERM } from '../../../shared/permissions.ts'
 import { groupOf } from '../../domains/groups/test-groups.ts'
 import { playThreads } from '../../domains/secret/dms/test-threads.ts'
 import { isOnboarded, markOnboarded } from '../../ground/prefs/index.ts'
+import { useCoversConversation } from '../../ground/state/covered.ts'
 import { ToastProvider } from '../../ground/ui/feedback/index.ts'
 import { playMain } from '../../test-bridge.ts'
 import { ForwardProvider, useForwardMessage } from '../../widgets/forwarding/index.ts'
@@ -164,7 +165,7 @@ test('a search hit is landed on before its conversation opens', async () => {
   const hits = [{ conv: 'dm:kit', messageId: 'm7', fromId: 'kit', body: 'A hit', ts: 1 }]
   server.play({ search: { status: 'done', results: hits } })
   render(page())
-  fireEvent.keyDown(window, { key: 'F', ctrlKey: true, shiftKey: true })
+  fireEvent.keyDown(window, { key: 'А', code: 'KeyF', ctrlKey: true, shiftKey: true }) // on a Cyrillic layout
   await dialogsLoaded()
   press(/A hit/)
   expect(landOnMessage).toHaveBeenCalledWith('kit', 'm7')
@@ -172,19 +173,26 @@ test('a search hit is landed on before its conversation opens', async () => {
   expect(screen.queryByRole('dialog')).toBeNull()
 })
 
-test('what a notification opens, and an answered call, are not left behind the settings', () => {
+test('what a notification opens is not left behind the settings, and an answered call sets them aside', () => {
+  const closePicture = vi.fn()
+  renderHook(() => useCoversConversation(closePicture))
   const { rerender } = render(page())
   act(() => overlays.openSettings())
   act(() => overlays.openFromTag('secret-devices')) // names no place
   expect(overlays.settingsOpen).toBe(true)
   act(() => overlays.openFromTag('dm:kit'))
   expect([overlays.settingsOpen, navigate.mock.lastCall]).toEqual([false, ['dm:kit']])
+  expect(closePicture).toHaveBeenCalledOnce()
 
+  const settings = () => overlays.settingsOpen && (overlays.settingsAside ? 'aside' : 'shown')
   act(() => overlays.openSettings())
   rerender(page('me', true))
-  expect(overlays.settingsOpen).toBe(false)
+  expect(settings()).toBe('aside')
+  rerender(page())
+  expect(settings()).toBe('shown')
+  rerender(page('me', true))
   act(() => overlays.openSettings())
-  expect(overlays.settingsOpen).toBe(true)
+  expect(settings()).toBe('shown')
 })
 
 test('a forward tells what it left behind', async () => {

@@ -5,6 +5,7 @@ import { useGroupsApi } from '../../domains/groups/index.ts'
 import { type NotificationTag, parseNotificationTag } from '../../domains/notifications/index.ts'
 import { useConnectionApi } from '../../ground/gateway/connection-context.ts'
 import { useStable } from '../../ground/state/latest.ts'
+import { letterOf } from '../../ground/ui/overlay/index.ts'
 import { LazyIsland } from '../../ground/ui/panes/index.ts'
 import { GlobalSearchPanel } from '../../screens/search/index.ts'
 import type { Overlays } from './use-app-overlays.ts'
@@ -14,8 +15,8 @@ interface SearchProps {
   selfId: string
 }
 
-const isSearchChord = ({ ctrlKey, metaKey, shiftKey, altKey, key }: KeyboardEvent) =>
-  (ctrlKey || metaKey) && shiftKey && !altKey && (key === 'f' || key === 'F') // AltGr arrives as Control with Alt
+const isSearchChord = (event: KeyboardEvent) =>
+  (event.ctrlKey || event.metaKey) && event.shiftKey && !event.altKey && letterOf(event) === 'f' // with Alt it is AltGr
 
 export function SearchOverlay({ overlays, selfId }: SearchProps) {
   const offered = useConnectionApi(({ features }) => features.search === true)

@@ -2,6 +2,7 @@ import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import type { BotLink } from '../../../bridge/records.ts'
 import { type NotificationTag, parseNotificationTag } from '../../domains/notifications/index.ts'
 import { isOnboarded, markOnboarded } from '../../ground/prefs/index.ts'
+import { uncoverConversation } from '../../ground/state/covered.ts'
 import { useSameRecord, useStable } from '../../ground/state/latest.ts'
 import { useOnce } from '../../ground/state/store.ts'
 import type { SettingsTarget } from '../../screens/settings/index.ts'
@@ -16,6 +17,8 @@ interface OpenDialogs {
   addBot: BotLink | null
   settingsOpen: boolean
   settingsTarget: SettingsTarget | null
+  /** Out of sight until the call that was just answered is over, so that nothing typed there is lost. */
+  settingsAside: boolean
   searchOpen: boolean
 }
 
@@ -27,6 +30,7 @@ const ALL_CLOSED: OpenDialogs = {
   addBot: null,
   settingsOpen: false,
   settingsTarget: null,
+  settingsAside: false,
   searchOpen: false,
 }
 
@@ -53,15 +57,17 @@ export function useAppOverlays({ selfId, inCall, showingCall, navigate }: Overla
     if (selfId) return () => setOpen(ALL_CLOSED)
   }, [selfId])
 
-  // Both would cover the call that was just answered or returned to, and the place that was asked for.
-  const uncover = useStable(() => change({ searchOpen: false, ...SETTINGS_CLOSED }))
+  // Both would cover the call that was just answered or returned to.
   useLayoutEffect(() => {
-    if (showingCall) uncover()
-  }, [showingCall, uncover])
+    change({ settingsAside: showingCall, ...(showingCall && { searchOpen: false }) })
+  }, [showingCall, change])
 
-  /** Opens what a notification or a search hit names. */
+  /** Opens what a notification or a search hit names, and closes what would cover it. */
   const openFromTag = useStable((tag: NotificationTag) => {
-    if (parseNotificationTag(tag)) uncover()
+    if (parseNotificationTag(tag)) {
+      change({ searchOpen: false, ...SETTINGS_CLOSED })
+      uncoverConversation()
+    }
     navigate(tag)
   })
   return useSameRecord({ ...open, ...operations, ...firstRun, openFromTag })
@@ -76,7 +82,8 @@ const operationsOver = (change: Change) => ({
   openCreateCommunity: () => change({ picker: { mode: 'create-community' } }),
   openJoinInvite: () => change({ joinInvite: {} }),
   /** Without a target, an open page stays where it is. */
-  openSettings: (target?: SettingsTarget) => change({ settingsOpen: true, ...(target && { settingsTarget: target }) }),
+  openSettings: (target?: SettingsTarget) =>
+    change({ settingsOpen: true, settingsAside: false, ...(target && { settingsTarget: target }) }),
   openSearch: () => change({ searchOpen: true }),
   closePicker: () => change({ picker: null }),
   closeJoinInvite: () => change({ joinInvite: null }),

@@ -1,4 +1,5 @@
 import { createContext, useContext, useEffect, useState } from 'react'
+import { letterOf } from '../../ground/ui/overlay/index.ts'
 
 /** While true, the call's views add their technical details. */
 export const DiagnosticsContext = createContext(false)
@@ -10,7 +11,7 @@ export function useAudioDebugToggle(): boolean {
   const [on, setOn] = useState(false)
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
-      if (!event.ctrlKey || !event.shiftKey || (event.key !== 'D' && event.key !== 'd')) return
+      if (!event.ctrlKey || !event.shiftKey || letterOf(event) !== 'd') return
       event.preventDefault()
       if (!event.repeat) setOn((before) => !before)
     }

@@ -1,3 +1,4 @@
+import { Activity } from 'react'
 import { useAiApi, useAiDraftOutcomes } from '../../domains/ai/index.ts'
 import { useBotsApi } from '../../domains/commands/index.ts'
 import { useCommunitiesApi } from '../../domains/communities/index.ts'
@@ -15,7 +16,7 @@ import type { SettingsTarget } from './page.ts'
 import { SettingsPage } from './SettingsPage.tsx'
 
 interface SettingsHostProps extends RootSettings {
-  overlays: { settingsTarget: SettingsTarget | null; closeSettings(): void }
+  overlays: { settingsTarget: SettingsTarget | null; settingsAside?: boolean; closeSettings(): void }
 }
 
 const everything = <Api,>(api: Api) => api
@@ -29,7 +30,8 @@ function useNamedFriends() {
 }
 
 /** Mounted only while the settings are open, so that each opening starts fresh. */
-export function SettingsHost({ overlays: { settingsTarget, closeSettings }, ...root }: SettingsHostProps) {
+export function SettingsHost({ overlays, ...root }: SettingsHostProps) {
+  const { settingsTarget, settingsAside, closeSettings } = overlays
   const features = useConnectionApi((api) => api.features)
   // Groups and communities change often, and only an AI token's settings list them.
   const listsPlaces = features.aiSettings === true
@@ -54,11 +56,13 @@ export function SettingsHost({ overlays: { settingsTarget, closeSettings }, ...r
   }
 
   return (
-    <SettingsPage
-      {...settingsModels(root, domains, editStatus)}
-      initialTab={settingsTarget?.tab}
-      initialJump={settingsTarget?.id}
-      onClose={closeSettings}
-    />
+    <Activity mode={settingsAside ? 'hidden' : 'visible'}>
+      <SettingsPage
+        {...settingsModels(root, domains, editStatus)}
+        initialTab={settingsTarget?.tab}
+        initialJump={settingsTarget?.id}
+        onClose={closeSettings}
+      />
+    </Activity>
   )
 }

@@ -1,22 +1,29 @@
 import Phone from 'lucide-react/icons/phone'
 import PhoneOff from 'lucide-react/icons/phone-off'
 import Video from 'lucide-react/icons/video'
-import { useRef } from 'react'
+import { type KeyboardEvent, useRef } from 'react'
+import { type Clock, systemClock } from '../../../shared/clock.ts'
 import type { IncomingRing } from '../../domains/calls/index.ts'
+import { useOnce } from '../../ground/state/store.ts'
 import { classNames } from '../../ground/ui/controls/index.ts'
 import { Avatar, resolveAvatarGrad } from '../../ground/ui/identity/index.ts'
 import { Modal } from '../../ground/ui/overlay/index.ts'
 import styles from './IncomingCallModal.module.css'
 
+const TYPING_PAUSE_MS = 1000 // longer than between two keys of a sentence
+
 interface IncomingCallModalProps extends Pick<IncomingRing, 'from' | 'kind'> {
   onAccept(): void
   onAcceptVideo(): void
   onDecline(): void
+  clock?: Clock
 }
 
-export function IncomingCallModal({ from, kind, onAccept, onAcceptVideo, onDecline }: IncomingCallModalProps) {
+export function IncomingCallModal(props: IncomingCallModalProps) {
+  const { from, kind, onAccept, onAcceptVideo, onDecline, clock = systemClock } = props
   const { userId, displayName, avatarUrl, avatarAccent } = from
   const answer = useRef<HTMLButtonElement>(null)
+  const refuseTyping = useOnce(() => typingRefuser(clock))
   const choices = [
     { text: 'Decline', Icon: PhoneOff, tone: styles.decline, onChoose: onDecline },
     { text: 'Answer', Icon: Phone, onChoose: onAccept, ref: answer },
@@ -41,7 +48,7 @@ export function IncomingCallModal({ from, kind, onAccept, onAcceptVideo, onDecli
       />
       <h2 dir="auto">{displayName}</h2>
       <p>{kind === 'video' ? 'wants to video call…' : 'is calling you…'}</p>
-      <div className={styles.answers}>
+      <div className={styles.answers} onKeyDownCapture={refuseTyping}>
         {choices.map(({ text, Icon, tone, ref, onChoose }) => (
           <button
             key={text}
@@ -59,4 +66,14 @@ export function IncomingCallModal({ from, kind, onAccept, onAcceptVideo, onDecli
       </div>
     </Modal>
   )
+}
+
+/** Whoever was writing as it began to ring would answer with the next space, and be heard without knowing it. */
+function typingRefuser(clock: Clock) {
+  let typedAt = clock.monotonic()
+  return (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' && event.key !== ' ') {
+      if (event.key.length === 1) typedAt = clock.monotonic()
+    } else if (clock.monotonic() - typedAt < TYPING_PAUSE_MS) event.preventDefault()
+  }
 }

@@ -1,4 +1,4 @@
-import { FORWARD_OUT_HINT, forwardOutPeerText, type SecretDmController } from '../../domains/secret/index.ts'
+import { SECRET_FORWARDING, type SecretDmController } from '../../domains/secret/index.ts'
 import type { ByKey } from '../../ground/state/records.ts'
 
 const SECRET_PREFIX = 'sdm:'
@@ -14,10 +14,11 @@ export function forwardOutRefusal(
   nameOf: (userId: string) => string | undefined,
 ): string | null {
   if (!sourceRef.startsWith(SECRET_PREFIX)) return null
-  if (!controller) return FORWARD_OUT_HINT
+  const { hint, theyDont } = SECRET_FORWARDING
+  if (!controller) return hint
 
   const peerId = sourceRef.slice(SECRET_PREFIX.length)
   if (controller.forwardOutAllowed(peerId)) return null
   const name = nameOf(peerId)
-  return name && controller.state.byPeer[peerId]?.peerAllowsOut !== true ? forwardOutPeerText(name) : FORWARD_OUT_HINT
+  return name && controller.state.byPeer[peerId]?.peerAllowsOut !== true ? theyDont(name) : hint
 }

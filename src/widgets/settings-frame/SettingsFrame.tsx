@@ -1,5 +1,6 @@
 import X from 'lucide-react/icons/x'
 import { type ReactNode, useMemo, useRef } from 'react'
+import { useCoversConversation } from '../../ground/state/covered.ts'
 import { classNames, IconButton } from '../../ground/ui/controls/index.ts'
 import { Modal } from '../../ground/ui/overlay/index.ts'
 import { ErrorBoundary } from '../../ground/ui/panes/index.ts'
@@ -38,6 +39,7 @@ interface SettingsFrameProps<Tab extends string> extends SettingsPageOptions<Tab
 /** A settings dialog: tabs and a search on the left, the pane or the hits on the right. */
 export function SettingsFrame<Tab extends string>(props: SettingsFrameProps<Tab>) {
   const { texts, owner, tabs, canOpen, onClose, children } = props
+  useCoversConversation()
   const searchBox = useRef<HTMLInputElement>(null)
   const page = useSettingsPage(props)
   const { tab, query, searching, hits, cameFrom, back, jumpToPane } = page

@@ -70,7 +70,7 @@ const WARNING = {
   downgrade: 'Sent in an older format than both of your devices use.',
 }
 
-const FORWARDING = {
+export const SECRET_FORWARDING = {
   label: 'Allow forwarding out',
   hint: 'Messages can be forwarded out of this chat only while you both allow it. Copying text still works either way.',
   theyAllow: (name: string) => `${isolate(name)} allows forwarding out.`,
@@ -105,7 +105,7 @@ export const secretThreadText = (here: string) => ({
   block: (block: keyof ReturnType<typeof blocks>, name: string) => blocks(here, name)[block],
   row: (failure: string) => rows(here).get(failure) ?? TAMPERED_LINE,
   warning: WARNING,
-  forwarding: FORWARDING,
+  forwarding: SECRET_FORWARDING,
   unavailable: {
     attachments: 'Pictures and files can’t be sent in a secret chat yet.',
     long: 'Secret messages are limited to 2,000 characters for now.',

@@ -1,6 +1,6 @@
 import { fireEvent, screen } from '@testing-library/react'
 import { useState } from 'react'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { BACK_INPUT_ATTR, backState, goBack, Menu, MenuItem, Modal, usePopover } from './index.ts'
 import {
@@ -160,6 +160,46 @@ test.each([true, false])(
     expect([focusedName(), ...(await focusAfter('{Escape}'))]).toEqual(['Question', 'Account'])
   },
 )
+
+test('a dialog ends the full screen of a video, which would hide it', async () => {
+  const clip = document.createElement('video')
+  document.body.append(clip)
+  onTestFinished(() => clip.remove())
+  await drawPage(
+    <>
+      <button type="button" onClick={() => clip.requestFullscreen()}>
+        Enlarge
+      </button>
+      <DialogButton name="Incoming call" />
+    </>,
+  )
+  await press('Enlarge')
+  await expect.poll(() => document.fullscreenElement).toBe(clip)
+  fireEvent.click(screen.getByRole('button', { name: 'Open Incoming call' }))
+  await expectOpen('Incoming call')
+  await expect.poll(() => document.fullscreenElement).toBeNull()
+  expect(focusedName()).toBe('Incoming call')
+})
+
+test('a dialog that opens while another demands an answer waits beneath it, without the focus or the keys', async () => {
+  await drawPage(
+    <>
+      <DialogButton name="Search">
+        {/* biome-ignore lint/a11y/noAutofocus: as in the real dialog */}
+        <input aria-label="Words" autoFocus />
+      </DialogButton>
+      <DialogButton name="Incoming call" blocksBack />
+    </>,
+  )
+  await press('Open Incoming call')
+  fireEvent.click(screen.getByText('Open Search'))
+  await expectOpen('Incoming call', 'Search')
+  expect(focusedName()).toBe('Incoming call')
+  const field = screen.getByLabelText('Words')
+  const { x, y } = field.getBoundingClientRect()
+  expect(document.elementFromPoint(x + 5, y + 5)).not.toBe(field)
+  expect(await focusAfter('{Escape}', '{Escape}')).toEqual(['Search', 'Open Incoming call'])
+})
 
 test('dialogs show inside the element in full screen, and keep what was typed when it ends', async () => {
   await drawPage(

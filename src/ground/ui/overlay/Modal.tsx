@@ -3,8 +3,8 @@ import { type MouseEvent, type ReactNode, type RefObject, useLayoutEffect, useRe
 import { useLatest, useStable } from '../../state/latest.ts'
 import { classNames, IconButton } from '../controls/index.ts'
 import { useBackLayer } from './back.ts'
-import { Layer } from './Layer.tsx'
-import { enterModalStack, isTopDialog } from './modal-stack.ts'
+import { isVideoFullscreen, Layer } from './Layer.tsx'
+import { enterModalStack, isTopDialog, keepFocusOnTop } from './modal-stack.ts'
 import { closeAllPopovers } from './open-popovers.ts'
 
 export interface ModalProps {
@@ -15,7 +15,7 @@ export interface ModalProps {
   title?: ReactNode
   /** A click on the backdrop closes; true by default. Escape always does. */
   dismissable?: boolean
-  /** Back does nothing at all, for a dialog that demands an answer. */
+  /** For a dialog that demands an answer: Back does nothing, and it stays above the dialogs that open later. */
   blocksBack?: boolean
   /** Back takes a step inside the dialog instead of closing it. */
   onBack?(): void
@@ -33,21 +33,26 @@ export interface ModalProps {
 
 /** The one dialog frame. It is open while its owner draws it, and never closes itself. */
 export function Modal(props: ModalProps) {
-  const { onClose, ariaLabel, title, dismissable = true, className, closeDisabled, children } = props
+  const { onClose, ariaLabel, title, dismissable = true, blocksBack, className, closeDisabled, children } = props
   const box = useRef<HTMLDivElement>(null)
   const backdrop = useBackdropClick(() => dismissable && onClose())
 
   const initialFocus = useLatest(props.initialFocusRef)
   useLayoutEffect(() => {
-    if (!isTopDialog(box)) return
-    initialFocus.current?.current?.focus()
-    if (!box.current?.contains(document.activeElement)) box.current?.focus()
+    const takeFocus = () => {
+      if (!isTopDialog(box)) return keepFocusOnTop()
+      initialFocus.current?.current?.focus()
+      if (!box.current?.contains(document.activeElement)) box.current?.focus()
+    }
+    takeFocus()
+    // It would hide the dialog, such as an incoming call, and keep the focus from it.
+    if (isVideoFullscreen()) void document.exitFullscreen().then(takeFocus, takeFocus)
   }, [initialFocus])
 
   return (
     <Layer>
       <Opening {...props} box={box} />
-      <div className="modal-backdrop" {...backdrop}>
+      <div className={classNames('modal-backdrop', blocksBack && 'urgent')} {...backdrop}>
         <div
           ref={box}
           role="dialog"
@@ -81,8 +86,8 @@ function Opening({ box, ...dialog }: ModalProps & { box: RefObject<HTMLElement |
   useLayoutEffect(() => {
     // First, so that a popover hands the focus to its opener, which is then where this dialog returns it.
     if (!keepsPopovers.current) closeAllPopovers()
-    return enterModalStack(box, close)
-  }, [box, close, keepsPopovers])
+    return enterModalStack(box, close, blocksBack)
+  }, [box, close, blocksBack, keepsPopovers])
   return null
 }
 

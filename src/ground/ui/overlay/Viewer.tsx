@@ -1,4 +1,5 @@
 import { type ReactNode, type RefObject, useLayoutEffect, useState } from 'react'
+import { useCoversConversation } from '../../state/covered.ts'
 import { useStable } from '../../state/latest.ts'
 import { classNames } from '../controls/index.ts'
 import { useBackLayer } from './back.ts'
@@ -26,6 +27,7 @@ export function Viewer({ box, ariaLabel, className, onClose, onKey, children }: 
   const [element, setElement] = useState<Element | null>(null)
   useMembership(useFamily(), element)
   useBackLayer(true, 'viewer', close, 'Close viewer')
+  useCoversConversation(close)
 
   const takeKey = useStable((event: KeyboardEvent) => {
     if (!isTopDialog(box)) return

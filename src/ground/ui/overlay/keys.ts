@@ -10,11 +10,18 @@ export function isComposing(event: KeyboardEvent | { nativeEvent: KeyboardEvent 
 export const isFreeEscape = (event: KeyboardEvent): boolean =>
   event.key === 'Escape' && !event.defaultPrevented && !isComposing(event)
 
-/** Ctrl+V: by the letter on Latin layouts, by the key's place on the others. */
-export function isPasteChord(event: Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'altKey' | 'metaKey'>): boolean {
-  if (!event.ctrlKey || event.altKey || event.metaKey) return false
-  return /^[a-z]$/i.test(event.key) ? event.key.toLowerCase() === 'v' : event.code === 'KeyV'
+/**
+ * The Latin letter that a shortcut goes by, or an empty text. On a layout without such letters it is the one at the key's
+ * place, but not with Alt: that is AltGr, which types characters.
+ */
+export function letterOf({ key, code, altKey }: Pick<KeyboardEvent, 'key' | 'code' | 'altKey'>): string {
+  if (/^[a-z]$/i.test(key)) return key.toLowerCase()
+  const place = altKey ? null : /^Key([A-Z])$/.exec(code)
+  return place?.[1]?.toLowerCase() ?? ''
 }
+
+export const isPasteChord = (event: Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'altKey' | 'metaKey'>): boolean =>
+  event.ctrlKey && !event.altKey && !event.metaKey && letterOf(event) === 'v'
 
 const TEXT_ENTRY = 'input, textarea, select'
 

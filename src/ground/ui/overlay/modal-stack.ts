@@ -10,9 +10,11 @@ interface OpenDialog {
   box: RefObject<HTMLElement | null>
   /** What had the focus before. */
   opener: Element | null
+  /** Stays above the dialogs that open later. */
+  urgent: boolean
 }
 
-/** Oldest first; only the last one handles keys. */
+/** The topmost last; only that one handles keys. */
 const MODAL_STACK: OpenDialog[] = []
 
 export const isTopDialog = (box: OpenDialog['box']): boolean => MODAL_STACK.at(-1)?.box === box
@@ -62,10 +64,17 @@ function leave(dialog: OpenDialog) {
   if (!beneath?.contains(document.activeElement)) beneath?.focus()
 }
 
-/** Makes `box` the top dialog. The returned function removes the dialog and restores the focus. */
-export function enterModalStack(box: OpenDialog['box'], close: () => void): () => void {
-  const dialog = { box, opener: document.activeElement }
-  MODAL_STACK.push(dialog)
+/** Returns the focus to the top dialog, if a field of one beneath it has just taken it. */
+export function keepFocusOnTop(): void {
+  const top = MODAL_STACK.at(-1)?.box.current
+  if (!top?.contains(document.activeElement)) top?.focus()
+}
+
+/** Puts `box` on top, or just beneath an urgent dialog. The returned function removes it and restores the focus. */
+export function enterModalStack(box: OpenDialog['box'], close: () => void, urgent = false): () => void {
+  const above = urgent ? undefined : MODAL_STACK.find((open) => open.urgent)
+  const dialog = { box, opener: above ? above.opener : document.activeElement, urgent }
+  MODAL_STACK.splice(above ? MODAL_STACK.indexOf(above) : MODAL_STACK.length, 0, dialog)
   const stopKeys = listen(window, 'keydown', (event) => {
     if (box.current && isTopDialog(box)) onDialogKey(event, box.current, close)
   })

@@ -11,7 +11,7 @@ import {
 } from '../../../domains/calendar/index.ts'
 import { useNowTick } from '../../../ground/state/now-tick.ts'
 import { hasCommandModifier } from '../../../ground/ui/controls/index.ts'
-import { isTextEntry, OPEN_POPOVER_TRIGGER } from '../../../ground/ui/overlay/index.ts'
+import { isTextEntry, letterOf, OPEN_POPOVER_TRIGGER } from '../../../ground/ui/overlay/index.ts'
 
 const TAKES_NO_TEXT = 'input:is([type="checkbox"], [type="radio"], [type="button"])'
 const HAS_OWN_KEYS = '[role="menu"], [aria-modal]'
@@ -54,7 +54,7 @@ export const pageKeys = (paging: Paging, closePanel?: () => void) => (event: Key
     k: () => paging.step(-1),
     escape: event.currentTarget.querySelector(OPEN_POPOVER_TRIGGER) ? undefined : closePanel,
   }
-  const action = actions[event.key.toLowerCase()]
+  const action = actions[letterOf(event) || event.key.toLowerCase()]
   if (!action) return
   event.preventDefault()
   action()

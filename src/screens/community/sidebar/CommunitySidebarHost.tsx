@@ -1,4 +1,4 @@
-import { memo, useEffect, useState } from 'react'
+import { Activity, memo, useEffect, useState } from 'react'
 import {
   type CommunitySettingsTarget,
   registerCommunitySettingsOpener,
@@ -10,7 +10,7 @@ import { ChannelPermissionsEditor, ChannelSettings, CommunitySettingsPage } from
 import type { CommunityScreenProps } from '../host-props.ts'
 import { CommunitySidebar } from './CommunitySidebar.tsx'
 
-interface SidebarHostProps extends CommunityScreenProps {
+export interface SidebarHostProps extends CommunityScreenProps {
   onOpenCalendar(communityId: string): void
   onSelectChannel(communityId: string, channelId: string): void
   onReturnToCall(): void
@@ -19,11 +19,14 @@ interface SidebarHostProps extends CommunityScreenProps {
   popInvites: boolean
   onInvitesPopped(): void
   onLeftCommunity(): void
+  /** A call is in front of the home screen. */
+  showingCall: boolean
 }
 
-type Overlay =
+type Overlay = (
   | ({ kind: 'community-settings' } & CommunitySettingsTarget)
   | { kind: 'channel-settings' | 'channel-perms'; channelId: string }
+) & { isAside?: boolean }
 
 /** No overlay, menu or half-typed name carries over to another community. */
 export const CommunitySidebarHost = memo(function CommunitySidebarHost(props: SidebarHostProps) {
@@ -31,7 +34,7 @@ export const CommunitySidebarHost = memo(function CommunitySidebarHost(props: Si
 })
 
 function OneCommunity(props: SidebarHostProps) {
-  const { community, call, popInvites } = props
+  const { community, call, popInvites, showingCall } = props
   const leaveCommunity = useCommunitiesApi((api) => api.leaveCommunity)
   const [overlay, setOverlay] = useState<Overlay>()
   // Or the dialog would open by itself when a hidden channel is shown again.
@@ -42,6 +45,8 @@ function OneCommunity(props: SidebarHostProps) {
   )
   const onInvitesPopped = useStable(props.onInvitesPopped)
 
+  // An answered call isn't left behind what was open, and nothing that was typed there is lost.
+  useEffect(() => setOverlay((open) => open && { ...open, isAside: showingCall }), [showingCall])
   useEffect(() => registerCommunitySettingsOpener(community.id, openSettings), [community.id, openSettings])
   useEffect(() => {
     if (!popInvites) return
@@ -72,7 +77,11 @@ function OneCommunity(props: SidebarHostProps) {
         onOpenCall={props.onReturnToCall}
         onLeave={leave}
       />
-      {overlay && <OpenOverlay {...props} overlay={overlay} onClear={() => setOverlay(undefined)} />}
+      {overlay && (
+        <Activity mode={overlay.isAside ? 'hidden' : 'visible'}>
+          <OpenOverlay {...props} overlay={overlay} onClear={() => setOverlay(undefined)} />
+        </Activity>
+      )}
     </>
   )
 }

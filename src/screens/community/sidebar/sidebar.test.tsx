@@ -4,8 +4,9 @@ import { expect, test, vi } from 'vitest'
 import { communityOf, everyoneRole, memberOf, roleOf } from '../../../../shared/communities/test-records.ts'
 import { PERM } from '../../../../shared/permissions.ts'
 import { openCommunitySettings } from '../../../domains/communities/index.ts'
+import { createStore, useStore } from '../../../ground/state/store.ts'
 import { allowed, openYard } from '../test-community.tsx'
-import { CommunitySidebarHost } from './CommunitySidebarHost.tsx'
+import { CommunitySidebarHost, type SidebarHostProps } from './CommunitySidebarHost.tsx'
 
 vi.mock('../../community-settings/index.ts', () => ({
   hasSettingsTab: () => true,
@@ -20,6 +21,12 @@ vi.mock('../../community-settings/index.ts', () => ({
 const MANAGER = allowed(PERM.VIEW | PERM.MANAGE_CHANNELS)
 const channels = [{ id: 'slip', kind: 'voice' as const }, { id: 'a' }, { id: 'b' }, { id: 'c' }]
 
+const callInFront = createStore(false)
+
+const Sidebar = (props: Omit<SidebarHostProps, 'showingCall'>) => (
+  <CommunitySidebarHost {...props} showingCall={useStore(callInFront)} />
+)
+
 function open(fields: Parameters<typeof openYard>[1], popInvites = false) {
   const root = {
     onOpenCalendar: vi.fn(),
@@ -31,7 +38,7 @@ function open(fields: Parameters<typeof openYard>[1], popInvites = false) {
   }
   return {
     root,
-    ...openYard((props) => <CommunitySidebarHost {...props} {...root} popInvites={popInvites} />, {
+    ...openYard((props) => <Sidebar {...props} {...root} popInvites={popInvites} />, {
       channels,
       ...fields,
     }),
@@ -122,4 +129,18 @@ test('a channel’s dialog goes with the channel, and doesn’t come back with i
     hear({ type: 'community-upsert', community: communityOf('yard', { ...MANAGER, channels: listed }) })
     expect(screen.queryByText('Channel settings')).toBeNull()
   }
+})
+
+test('an answered call sets the settings aside until it is over; what is opened over it shows', () => {
+  open(MANAGER, true)
+  const shown = () => screen.queryAllByRole('button', { name: /^Settings at/ }).map(({ textContent }) => textContent)
+  act(() => callInFront.set(true))
+  expect(shown()).toEqual([])
+  act(() => callInFront.set(false))
+  expect(shown()).toEqual(['Settings at invites'])
+
+  act(() => callInFront.set(true))
+  act(() => void openCommunitySettings('yard', { tab: 'roles' }))
+  expect(shown()).toEqual(['Settings at roles'])
+  act(() => callInFront.set(false))
 })

@@ -3,7 +3,7 @@ import PanelLeftOpen from 'lucide-react/icons/panel-left-open'
 import { useEffect, useId, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { IconButton } from '../../../ground/ui/controls/index.ts'
-import { closeAllPopovers } from '../../../ground/ui/overlay/index.ts'
+import { closeAllPopovers, letterOf } from '../../../ground/ui/overlay/index.ts'
 import { getSidebarCollapsed, setSidebarCollapsed, useSidebarCollapsed } from '../../../ground/ui/panes/index.ts'
 import styles from './CommunityRail.module.css'
 import { RAIL_COLUMN_ID, useColumnHasCall } from './column.ts'
@@ -11,11 +11,8 @@ import { RAIL_COLUMN_ID, useColumnHasCall } from './column.ts'
 const SIDEBAR_SHORTCUT_LABEL = 'Ctrl+Shift+B'
 const SIDEBAR_SHORTCUT_ARIA = 'Control+Shift+B'
 
-/** By the letter on Latin layouts, by the key's place on the others. */
-function isSidebarShortcut({ ctrlKey, shiftKey, altKey, metaKey, key, code }: KeyboardEvent): boolean {
-  if (!ctrlKey || !shiftKey || altKey || metaKey) return false
-  return /^[a-z]$/i.test(key) ? key.toLowerCase() === 'b' : code === 'KeyB'
-}
+const isSidebarShortcut = (event: KeyboardEvent): boolean =>
+  event.ctrlKey && event.shiftKey && !event.altKey && !event.metaKey && letterOf(event) === 'b'
 
 /** `toggle` takes the focus if the focused element disappears: the column, or an icon shown only while folded. */
 function toggleSidebar(toggle: HTMLElement | null) {
