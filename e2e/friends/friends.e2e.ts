@@ -124,13 +124,17 @@ test('the rail lists conversations by their newest message, and keeps what was r
 
   await conversationRow(page, 'Bea').press('Shift+F10')
   await choose(page, 'Mute conversation')
+  const reconnect = service.faults.keepOffline(ada.id)
   await conversationRow(page, 'Cy').click({ button: 'right' })
   await choose(page, 'Close DM')
   await expect(friendsEntry(page)).toHaveAttribute('aria-current', 'page')
+  service.post(bea.id, ada.id, 'Missed this?')
+  reconnect()
+  await expect(conversationRows(page)).toHaveText([/Bea.*Missed this\?/])
   await expect.poll(() => service.conversations(ada.id)).toHaveLength(1)
 
   const restarted = await client.restart()
-  await expect(conversationRows(restarted)).toHaveText([/Bea.*message 2/])
+  await expect(conversationRows(restarted)).toHaveText([/Bea.*Missed this\?/])
   service.post(cy.id, ada.id, 'still there?')
   await expect(conversationRows(restarted)).toHaveText([/Cy.*still there\?/, /Bea/])
   await conversationRow(restarted, 'Bea').click({ button: 'right' })

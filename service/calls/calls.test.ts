@@ -117,8 +117,9 @@ test.each<[CallLogEntry['outcome'], CallLogEntry['outcome'], CallLogEntry['outco
   ['missed', 'declined', 'declined'],
   ['answered', 'missed', 'answered'],
 ])('the caller reports %s and the callee %s: one row, %s, in either order', async (byCaller, byCallee, outcome) => {
-  const { ada, ben, a, b, c, say, ring } = await callers()
+  const { service, clock, ada, ben, a, b, c, say, ring } = await callers()
   for (const room of ['first', 'second']) {
+    clock.advance(1000)
     await ring(ben.id, room)
     const report = { type: 'call-log', roomId: room, kind: 'video', durationSec: 7 } as const
     const reports = [
@@ -131,6 +132,7 @@ test.each<[CallLogEntry['outcome'], CallLogEntry['outcome'], CallLogEntry['outco
   const row = { callerId: ada.id, calleeId: ben.id, outcome, durationSec: outcome === 'answered' ? 7 : 0 }
   const history = async (of: typeof a) => (await say(of, { type: 'dm-history-req', withUserId: ada.id })).at(-1)
   expect([await history(b), await history(c)]).toMatchObject([{ callEvents: [row, row] }, { callEvents: [] }])
+  expect(service.conversations(ada.id)).toMatchObject([{ id: ben.id, lastActivityTs: clock.now() }])
 })
 
 test('three people in a room become one group, whoever asks; a member who leaves it loses the room', async () => {
@@ -164,6 +166,7 @@ test('a group’s call leaves one notice, also across a reconnect, and its guest
   const again = await device(ada)
   await say(again, join)
   expect(service.groupThread(ben.id, groupId)).toMatchObject([{ kind: 'call', fromUserId: ada.id }])
+  expect(service.conversations(ben.id)).toMatchObject([{ id: groupId, lastMessage: { kind: 'call' } }])
   const guest = await enter(c, room)
   expect([guest.answer?.type, await enters(e, room), service.groups(cy.id)]).toEqual(['peers', false, []])
   await guest.close()

@@ -5,6 +5,7 @@ import type {
   SecretThreadSummary,
   ServerFrameOf,
 } from '../../shared/frames/index.ts'
+import { previewKindOfMessage } from '../../shared/preview-kind.ts'
 import { flag, id, time } from '../core/check.ts'
 import type { Context } from '../core/context.ts'
 import { type Domain, on } from '../core/domain.ts'
@@ -29,15 +30,16 @@ function summaryOf(ctx: Context, seat: Seat): ConversationSummary | undefined {
   const { listedAt } = sideOf(ctx, seat)
   if (listedAt === undefined && counts.unread === 0) return undefined
   const last = messagesOf(ctx, seat.threadKey).at(-1)
+  const lastCall = seat.kind.callsAt?.(ctx, seat).at(-1)
   return {
     id: seat.convoId,
     kind,
     ...counts,
-    lastActivityTs: last?.ts ?? listedAt ?? 0,
+    lastActivityTs: Math.max(last?.ts ?? 0, lastCall?.ts ?? 0) || (listedAt ?? 0),
     lastMessage: last && {
       fromUserId: last.fromUserId,
       body: snippetOf(last.body),
-      kind: last.attachments ? 'attachment' : 'text',
+      kind: previewKindOfMessage(last),
     },
   }
 }

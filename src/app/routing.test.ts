@@ -59,12 +59,14 @@ test.each([
   },
 )
 
-test('every kind of action that was given up is told', () => {
+const LASTING = { ofAccount: false }
+
+test('every kind of action that was given up is told, also after a sign-out', () => {
   const { route, toast } = setUp()
   route.onOutboxDrop?.({ ...countDroppedActions([]), messages: 2, edits: 1 })
   expect(toast.mock.calls).toEqual([
-    ["2 messages couldn't be sent — they never left this device while you were offline.", 'error'],
-    ["An edit couldn't be sent — it never left this device while you were offline.", 'error'],
+    ["2 messages couldn't be sent — they never left this device while you were offline.", 'error', LASTING],
+    ["An edit couldn't be sent — it never left this device while you were offline.", 'error', LASTING],
   ])
 })
 

@@ -2,18 +2,13 @@
 // when an event arrives.
 import { isolate } from '../../shared/bidi.ts'
 import type { ChatMessage } from '../../shared/frames/index.ts'
+import { previewKindOfMessage } from '../../shared/preview-kind.ts'
 import type { CallEvents, CallSession } from '../domains/calls/index.ts'
 import { groupLabel } from '../domains/groups/index.ts'
-import {
-  channelTag,
-  dmTag,
-  groupTag,
-  type Notifications,
-  previewKindOfMessage,
-  sdmTag,
-} from '../domains/notifications/index.ts'
+import { channelTag, dmTag, groupTag, type Notifications, sdmTag } from '../domains/notifications/index.ts'
 import { SECRET_CHAT, secretThreadOnScreen } from '../domains/secret/index.ts'
 import type { DroppedActions } from '../ground/gateway/dropped-actions.ts'
+import { WAITS_OFFLINE } from '../ground/gateway/use-waiting-for-connection.ts'
 import type { ShowToast } from '../ground/ui/feedback/index.ts'
 import type { GatewayCallbacks } from './use-gateway.ts'
 
@@ -30,7 +25,6 @@ export interface Services {
 /** Refilled on every draw of the root. An event that finds it empty is dropped. */
 type Slot = { readonly current: Services | null }
 
-const CHANGE_WAITS = 'You’re offline. This will be sent when you’re connected again.'
 const CHANGE_LOST = 'You’re offline, so nothing was changed. Try again once you’re connected.'
 
 const aiRequestPreview = (held = 0) =>
@@ -71,15 +65,21 @@ export const gatewayRouting = (slot: Slot): GatewayCallbacks => ({
   },
   onGroupError: (error) => slot.current?.toast(error, 'error'),
   onCommunityError: (error) => slot.current?.toast(error, 'error'),
-  onCommunityChangeUnsent(waits) {
-    const text = waits ? CHANGE_WAITS : CHANGE_LOST
+  onChangeUnsent(waits) {
+    const text = waits ? WAITS_OFFLINE : CHANGE_LOST
     slot.current?.toast(text, waits ? 'info' : 'error', { key: text })
   },
   onOutboxDrop(dropped) {
     for (const kind of Object.keys(DROPPED_NAMES) as (keyof DroppedActions)[]) {
-      if (dropped[kind] > 0) slot.current?.toast(outboxDropNotice(dropped[kind], kind), 'error')
+      // The queue may be given up with the session, so the news has to outlast the sign-out.
+      if (dropped[kind] > 0) slot.current?.toast(outboxDropNotice(dropped[kind], kind), 'error', { ofAccount: false })
     }
   },
+  onUnconfirmed: (what) =>
+    slot.current?.toast(
+      `The connection was lost while you ${what}. It may still have worked — check before trying again.`,
+      'warn',
+    ),
 })
 
 function messageForwarders(slot: Slot): GatewayCallbacks {

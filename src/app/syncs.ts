@@ -18,6 +18,7 @@ import type { GatewayChannel } from '../ground/gateway/channel.ts'
 import type { GatewaySyncs } from '../ground/gateway/connection-host.ts'
 import { guarded } from '../ground/gateway/guarded.ts'
 import type { Slice } from '../ground/gateway/slice.ts'
+import { reportingUnsent } from '../ground/gateway/unsent-changes.ts'
 
 /** What the domains tell the root. Each is read when it is called, so a new callback rebuilds nothing. */
 export interface GatewayEvents
@@ -29,6 +30,8 @@ export interface GatewayEvents
     CalendarEvents,
     MediaEvents,
     AiEvents {
+  /** A change was asked for without a connection. It waits for one, or is lost. */
+  onChangeUnsent?(waits: boolean): void
   onDirectMessage?: DmSyncOptions['onDirectMessage']
   onDmReadElsewhere?(peerId: string, upToTs: number): void
   /** Only for friends. `text` is empty when the message opened with warnings. */
@@ -46,9 +49,11 @@ export type DomainApis = ReturnType<typeof useGatewaySyncs>['apis']
 
 /** Every domain's slice over one channel. Each slice takes from `given` only the options that it declares. */
 export function useGatewaySyncs(channel: GatewayChannel, options: SyncOptions) {
-  const friends = useFriendSync({ ...channel, ...options })
+  const send = reportingUnsent(channel.send, (waits) => options.onChangeUnsent?.(waits))
+  const friends = useFriendSync({ ...options, send })
   const quietRef = useRef<ReadonlySet<string>>(new Set())
-  const given = { ...channel, ...options, friendsRef: friends.friendsRef, blockedIdsRef: friends.blockedIdsRef }
+  const { friendsRef, blockedIdsRef } = friends
+  const given = { ...channel, ...options, send, friendsRef, blockedIdsRef }
 
   const communities = useCommunitySync(given)
 

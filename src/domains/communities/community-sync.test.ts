@@ -28,7 +28,6 @@ function testCommunities() {
     onChannelMessage: vi.fn(),
     onCommunityCreated: vi.fn(),
     onCommunityError: vi.fn(),
-    onCommunityChangeUnsent: vi.fn(),
     onChannelReadElsewhere: vi.fn(),
   }
   const { state, actions, handle, reset } = createCommunitySync(() => options, { clock, random: () => 0.5 })
@@ -91,18 +90,6 @@ test('the first messages of a community wait for the roster that names their aut
   expect(takeNames()).toEqual([])
 })
 
-test('a change made offline is told to wait or to be lost; a read and a message are not', () => {
-  const { send, onCommunityChangeUnsent, ...yard } = testCommunities()
-  yard.deleteCommunity(communityId)
-  send.mockReturnValue(false)
-  yard.requestRoster(communityId)
-  yard.sendChannelMessage(communityId, channelId, 'hi')
-  expect(onCommunityChangeUnsent).not.toHaveBeenCalled()
-  yard.deleteCommunity(communityId)
-  yard.setChannelAiPosts(communityId, channelId, true)
-  expect(onCommunityChangeUnsent.mock.calls).toEqual([[true], [false]])
-})
-
 test('the list seeds the counts but for the channel on screen; cuts and reads only lower them', () => {
   const { hear, counts, setActiveChannel, onChannelReadElsewhere } = testCommunities()
   const unread = communityOf(communityId, { channels: [{ id: channelId, unread: 5, mentionUnread: 9 }] })
@@ -121,6 +108,7 @@ test('the list seeds the counts but for the channel on screen; cuts and reads on
   }
   expect(onChannelReadElsewhere.mock.calls).toEqual([[communityId, channelId, 7]])
 
+  hear({ type: 'channel-history', communityId, channelId, messages: [] })
   setActiveChannel(TALK)
   hear({ type: 'community-list', communities: [unread] })
   expect(counts()).toEqual([0, 0])

@@ -1,7 +1,6 @@
 import type { ChannelRef, ServerFrame } from '../../../shared/frames/index.ts'
 import { createMultiPartyChat, type MultiPartyKind } from '../../ground/chat/multi-party.ts'
 import type { ChatEnvironment } from '../../ground/chat/pending-sends.ts'
-import { EPHEMERAL_TYPES } from '../../ground/gateway/frame-fates.ts'
 import type { Send } from '../../ground/gateway/slice.ts'
 import { patched } from '../../ground/state/records.ts'
 import { createStore } from '../../ground/state/store.ts'
@@ -11,18 +10,13 @@ import { channelAuthorName } from './authors.ts'
 import { handleCommunityFrame } from './frames.ts'
 import { createOutcomes } from './outcomes.ts'
 import { communityWithChannel, NO_RECORDS } from './records.ts'
-import { isChange } from './requests.ts'
 import { withRoster } from './roster-wait.ts'
 import type { Communities, CommunitiesState, CommunitySyncOptions } from './types.ts'
 
 /** The account's communities, kept in step with the gateway. `options` is asked anew at every use. */
 export function createCommunitySync(options: () => CommunitySyncOptions, environment: ChatEnvironment) {
   const { clock } = environment
-  const send: Send = (frame) => {
-    const written = options().send(frame)
-    if (!written && isChange(frame)) options().onCommunityChangeUnsent?.(!EPHEMERAL_TYPES.has(frame.type))
-    return written
-  }
+  const send: Send = (frame) => options().send(frame)
   const base = {
     records: createStore(NO_RECORDS),
     homes: new Map<string, string>(),

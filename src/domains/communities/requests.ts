@@ -3,7 +3,6 @@ import type {
   AuditLogEntry,
   ChannelKind,
   ChannelPatch,
-  ClientFrame,
   CommunityPatch,
   InviteLimits,
   MentionEntry,
@@ -14,37 +13,6 @@ import type {
 import type { Send } from '../../ground/gateway/slice.ts'
 
 type Ids = readonly string[]
-
-/**
- * What a person does to a community. Nothing shows that it waits: the screen closes at once, or keeps showing what the
- * server holds. Changes that a pane follows to their end aren't listed.
- */
-const CHANGES: ReadonlySet<ClientFrame['type']> = new Set([
-  'community-create',
-  'community-invite-accept',
-  'community-leave',
-  'community-update',
-  'community-delete',
-  'community-transfer-owner',
-  'community-role-create',
-  'community-role-delete',
-  'community-roles-reorder',
-  'community-member-roles',
-  'community-remove-member',
-  'community-ban',
-  'community-unban',
-  'community-invite-create',
-  'community-invite-revoke',
-  'community-bot-install',
-  'community-bot-uninstall',
-  'channel-create',
-  'channel-update',
-  'channel-delete',
-  'channel-reorder',
-  'channel-ai-set',
-])
-
-export const isChange = ({ type }: ClientFrame): boolean => CHANGES.has(type)
 
 /** Each returns whether its frame was written just now. Nothing changes here until the server's answer comes. */
 export const communityRequests = (send: Send) => ({

@@ -80,8 +80,6 @@ export interface CommunityEvents {
   onCommunityCreated?(community: CommunityRecord, created: boolean): void
   /** A refusal that no screen has claimed. */
   onCommunityError?(error: string): void
-  /** A change was asked for without a connection. It waits for one, or is lost. */
-  onCommunityChangeUnsent?(waits: boolean): void
   onChannelReadElsewhere?(communityId: string, channelId: string, upToTs: number): void
 }
 

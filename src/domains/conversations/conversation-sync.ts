@@ -1,16 +1,24 @@
 import type { ServerFrame } from '../../../shared/frames/index.ts'
+import type { OutboxEntry } from '../../../shared/outbox.ts'
 import { reconciled } from '../../ground/chat/identity.ts'
-import { patched } from '../../ground/state/records.ts'
 import { createStore } from '../../ground/state/store.ts'
-import type { ConversationActions, ConversationSyncOptions, ConversationsApi } from './types.ts'
+import type { ConversationActions, ConversationSyncOptions, ConversationsState } from './types.ts'
+
+const NO_LIST: ConversationsState = { conversationList: null, untold: new Set() }
 
 /** The server's list of open conversations, hiding and muting. `options` is called again at every use. */
 export function createConversationSync(options: () => ConversationSyncOptions) {
-  const state = createStore<Pick<ConversationsApi, 'conversationList'>>({ conversationList: null })
+  const state = createStore(NO_LIST)
+  /** What was opened or closed here without a connection since the last list. */
+  let untold = new Set<string>()
+
+  function setHidden(convoId: string, hidden: boolean) {
+    if (!options().send({ type: 'conversation-hide', convoId, hidden })) untold.add(convoId)
+  }
 
   const actions: ConversationActions = {
-    hideConvo: (convoId) => options().send({ type: 'conversation-hide', convoId, hidden: true }),
-    unhideConvo: (convoId) => options().send({ type: 'conversation-hide', convoId, hidden: false }),
+    hideConvo: (convoId) => setHidden(convoId, true),
+    unhideConvo: (convoId) => setHidden(convoId, false),
     setConvoMute: (convoId, mutedUntil) => options().send({ type: 'conversation-mute', convoId, mutedUntil }),
   }
 
@@ -18,7 +26,9 @@ export function createConversationSync(options: () => ConversationSyncOptions) {
     if (frame.type === 'conversation-list') {
       const held = state.get().conversationList ?? undefined
       const conversationList = reconciled(held, frame.conversations, ({ kind, id }) => `${kind}:${id}`)
-      state.set(patched(state.get(), { conversationList }))
+      // Always a new list: the same one as before may still differ from what this device has opened or closed since.
+      state.set({ conversationList: [...conversationList], untold })
+      untold = new Set()
       options().muteSink?.applyAll(frame.mutes)
     }
     if (frame.type === 'conversation-muted') options().muteSink?.applyOne(frame.convoId, frame.mutedUntil)
@@ -29,6 +39,12 @@ export function createConversationSync(options: () => ConversationSyncOptions) {
     actions,
     handle,
     start: () => options().muteSink?.register(actions.setConvoMute),
-    reset: () => state.set({ conversationList: null }),
+    reset() {
+      state.set(NO_LIST)
+      untold = new Set()
+    },
+    restoreOutbox(entries: readonly OutboxEntry[]) {
+      for (const { msg } of entries) if (msg.type === 'conversation-hide') untold.add(msg.convoId)
+    },
   }
 }

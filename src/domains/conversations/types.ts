@@ -8,10 +8,14 @@ export interface ConversationActions {
   setConvoMute(convoId: string, mutedUntil: number): void
 }
 
-export interface ConversationsApi extends ConversationActions {
+export interface ConversationsState {
   /** Null until the server has sent it. */
   conversationList: readonly ConversationSummary[] | null
+  /** The conversations that were opened or closed here before the server, when it sent the list, had heard of it. */
+  untold: ReadonlySet<string>
 }
+
+export type ConversationsApi = ConversationsState & ConversationActions
 
 /** Where this device keeps its mutes. */
 export interface MuteSink {

@@ -18,6 +18,32 @@ test('the list is unknown until the server sends it, even an empty one, and agai
   expect(result.current.api.get().conversationList).toBeNull()
 })
 
+test('the same list again is news: it may undo what this device has closed since', () => {
+  const { result } = setUp()
+  const hear = () => {
+    const conversations = [{ id: 'ada', kind: 'dm', unread: 0, lastActivityTs: 1 } as const]
+    act(() => result.current.handle({ type: 'conversation-list', conversations }))
+    return result.current.api.get().conversationList
+  }
+  const [before, after] = [hear(), hear()]
+  expect(after).not.toBe(before)
+  expect(after?.[0]).toBe(before?.[0])
+})
+
+test('what is opened or closed offline is named with the next list, also after a restart', () => {
+  const { result, send } = setUp()
+  const { api, handle, restoreOutbox } = result.current
+  const untoldIn = (conversations: []) => {
+    act(() => handle({ type: 'conversation-list', conversations }))
+    return [...api.get().untold]
+  }
+  restoreOutbox?.([{ msg: { type: 'conversation-hide', convoId: 'ada', hidden: true }, queuedAt: 1 }])
+  api.get().hideConvo('ben')
+  send.mockReturnValue(false)
+  api.get().unhideConvo('cy')
+  expect([untoldIn([]), untoldIn([])]).toEqual([['ada', 'cy'], []])
+})
+
 test('mutes travel both ways for as long as the slice is mounted', () => {
   const { result, unmount, send, muteSink, unregister } = setUp()
   const mute = { convoId: 'ada', mutedUntil: 5 }

@@ -87,6 +87,19 @@ test('a presence replaces all of the last one, and only what changes is a new ob
   expect(state.get().friends[1]).toBe(before.friends[1])
 })
 
+test('an open profile keeps up with the presence, without a profile of people who were never looked at', () => {
+  const { handle, list, state } = setUp()
+  const profile = { ...person('ada', { status: 'online', mobile: true }), bio: 'Sails' }
+  handle({ type: 'profile-data', profile })
+  for (const userId of ['ada', 'ben']) handle({ type: 'presence', userId, status: 'offline', lastSeen: 5 })
+  expect(state.get().profiles).toEqual({ ada: { ...profile, status: 'offline', lastSeen: 5, mobile: undefined } })
+  // As when a request is accepted: until then the server hid the presence.
+  list({ friends: [person('ada', { status: 'away' }), person('ben')] })
+  expect(state.get().profiles).toEqual({ ada: { ...profile, status: 'away', mobile: undefined } })
+  list({ friends: [person('ben')] })
+  expect(state.get().profiles).toEqual({})
+})
+
 test('later slices read the lists of the frame being handled', () => {
   const { list, friendsRef, blockedIdsRef } = setUp()
   list({ friends: [person('ada')], blocked: [person('eve')] })

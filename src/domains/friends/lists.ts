@@ -1,5 +1,6 @@
 import type { FriendRecord, Presence, ProfileRecord, ServerFrameOf } from '../../../shared/frames/index.ts'
 import { keptIfEqual, mapKept, reconciled } from '../../ground/chat/identity.ts'
+import { pruneWhere } from '../../ground/chat/prune.ts'
 import { patched, withKey } from '../../ground/state/records.ts'
 import type { FriendsState } from './types.ts'
 
@@ -20,12 +21,35 @@ const idOf = (person: FriendRecord) => person.userId
 export const blockedIdsOf = (blocked: readonly FriendRecord[]): ReadonlySet<string> =>
   blocked.length > 0 ? new Set(blocked.map(idOf)) : NO_BLOCKED
 
+/** `presence` is always complete: a field that is absent has been cleared. */
+const present = <Person extends object>(person: Person, presence: Presence): Person => {
+  const { status, lastSeen, mobile, customStatus } = presence
+  return keptIfEqual(person, { ...person, status, lastSeen, mobile, customStatus })
+}
+
+/** A profile keeps up with its person's presence: its card may be open. */
+function presentProfile(profiles: FriendsState['profiles'], { userId, ...presence }: Presence & { userId: string }) {
+  const profile = profiles[userId]
+  return profile ? withKey(profiles, userId, present(profile, presence)) : profiles
+}
+
+/** With a friendship ends the right to see the person's presence, and the server sends no more of it. */
+function profilesAfter({ friends, profiles }: FriendsState, nowFriends: readonly FriendRecord[]) {
+  const nowIds = new Set(nowFriends.map(idOf))
+  const endedIds = new Set(friends.map(idOf).filter((userId) => !nowIds.has(userId)))
+  return nowFriends.reduce(
+    presentProfile,
+    pruneWhere(profiles, (userId) => !endedIds.has(userId)),
+  )
+}
+
 export const withLists = (state: FriendsState, lists: ServerFrameOf<'friend-list'>): FriendsState =>
   patched(state, {
     friends: reconciled(state.friends, lists.friends, idOf),
     incoming: reconciled(state.incoming, lists.incoming, idOf),
     outgoing: reconciled(state.outgoing, lists.outgoing, idOf),
     blocked: reconciled(state.blocked, lists.blocked ?? [], idOf),
+    profiles: profilesAfter(state, lists.friends),
     friendError: null,
   })
 
@@ -35,13 +59,11 @@ export function whoAccepted({ outgoing }: FriendsState, friends: readonly Friend
   return friends.filter((friend) => asked.has(friend.userId))
 }
 
-export function withPresence(state: FriendsState, frame: ServerFrameOf<'presence'>): FriendsState {
-  const { userId, status, lastSeen, mobile, customStatus } = frame
-  const updated = (friend: FriendRecord) => keptIfEqual(friend, { ...friend, status, lastSeen, mobile, customStatus })
-  return patched(state, {
-    friends: mapKept(state.friends, (friend) => (friend.userId === userId ? updated(friend) : friend)),
+export const withPresence = (state: FriendsState, frame: ServerFrameOf<'presence'>): FriendsState =>
+  patched(state, {
+    friends: mapKept(state.friends, (friend) => (friend.userId === frame.userId ? present(friend, frame) : friend)),
+    profiles: presentProfile(state.profiles, frame),
   })
-}
 
 /** Phones go online and offline all day, so they aren't announced. */
 export const cameOnline = (before: Presence, now: Presence): boolean =>

@@ -147,6 +147,7 @@ test('a read is sent once, and again after a reconnect that shows it was lost', 
   const { setActiveGroup, sendGroupRead, handle, takeSent, counts } = testGroups()
   const read = { type: 'group-read', groupId, upToTs: 100 }
   setActiveGroup(groupId)
+  handle({ type: 'group-history', groupId, messages: [] })
   for (const upToTs of [100, 100, 90]) sendGroupRead(groupId, upToTs)
   expect(takeSent()).toEqual([read])
   handle({ type: 'group-list', groups: [GROUP] })

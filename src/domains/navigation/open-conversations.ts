@@ -28,8 +28,9 @@ const openAt = (rail: RailState, id: string, ts: number): RailState => ({
   closedAt: without(rail.closedAt, id),
 })
 
+/** A closed conversation keeps its last activity, so that its history, arriving after it is closed again, is no news. */
 export const opened = (rail: RailState, id: string): RailState =>
-  id in rail.activity && !(id in rail.closedAt) ? rail : openAt(rail, id, 0)
+  id in rail.activity && !(id in rail.closedAt) ? rail : openAt(rail, id, rail.closedAt[id] ?? 0)
 
 export const bumped = (rail: RailState, id: string, ts: number): RailState =>
   ts > Math.max(rail.activity[id] ?? 0, rail.closedAt[id] ?? 0) ? openAt(rail, id, ts) : rail
@@ -42,10 +43,21 @@ export function closed(rail: RailState, id: string): RailState {
   return { activity: without(rail.activity, id), closedAt: withKey(rail.closedAt, id, threshold) }
 }
 
-/** The server decides which conversations are open. */
-export function mergeServerRail(rail: RailState, listed: readonly ListedConversation[]): RailState {
+/**
+ * The server decides which conversations are open. Only of those that are `untold` its list is outdated: newer activity
+ * alone brings a closed one back.
+ */
+export function mergeServerRail(
+  rail: RailState,
+  listed: readonly ListedConversation[],
+  untold: ReadonlySet<string>,
+): RailState {
   const listedIds = new Set(listed.map(({ id }) => id))
-  const unlisted = Object.keys(rail.activity).filter((id) => !listedIds.has(id))
+  const unlisted = Object.keys(rail.activity).filter((id) => !listedIds.has(id) && !untold.has(id))
   const remaining = unlisted.reduce((state, id) => closed(state, id), rail)
-  return listed.reduce((state, { id, lastActivityTs }) => openAt(state, id, lastActivityTs), remaining)
+  return listed.reduce(
+    (state, { id, lastActivityTs }) =>
+      untold.has(id) && id in rail.closedAt ? bumped(state, id, lastActivityTs) : openAt(state, id, lastActivityTs),
+    remaining,
+  )
 }

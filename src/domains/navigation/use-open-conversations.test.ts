@@ -2,6 +2,7 @@ import { act, renderHook } from '@testing-library/react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { SK } from '../../ground/prefs/index.ts'
 import { constant } from '../../ground/state/source.ts'
+import { createStore } from '../../ground/state/store.ts'
 import { useOpenConversations } from './use-open-conversations.ts'
 
 beforeEach(() => localStorage.clear())
@@ -33,6 +34,8 @@ test.each([60_000, -60_000])(
     const lastTs = Date.now() + skew
     act(() => result.current.bump('ada', lastTs))
     act(() => result.current.close('ada'))
+    act(() => result.current.open('ada'))
+    act(() => result.current.close('ada'))
     act(() => result.current.bump('ada', lastTs))
     expect(result.current.activity.get()).toEqual({})
     act(() => result.current.bump('ada', lastTs + 1))
@@ -42,9 +45,27 @@ test.each([60_000, -60_000])(
 
 test('the server’s list decides what is open, and old messages don’t undo that', () => {
   localStorage.setItem(SK.openConversations, JSON.stringify({ activity: { ada: 9, bea: 5 }, closedAt: { cy: 50 } }))
-  const serverConversations = constant({ conversationList: ['ada', 'cy'].map((id) => ({ id, lastActivityTs: 7 })) })
+  const conversationList = ['ada', 'cy'].map((id) => ({ id, lastActivityTs: 7 }))
+  const serverConversations = constant({ conversationList, untold: new Set<string>() })
   const { result } = renderHook(() => useOpenConversations({ serverConversations }))
   act(() => result.current.bump('bea', 5))
   act(() => result.current.bump('cy', 8))
   expect(result.current.activity.get()).toEqual({ ada: 9, cy: 8 })
+})
+
+test('what was closed or opened offline outlasts the first list after it, but not newer activity', () => {
+  const list = (untold: string[], lastActivityTs = 7) => ({
+    conversationList: ['ada', 'bea'].map((id) => ({ id, lastActivityTs })),
+    untold: new Set(untold),
+  })
+  const serverConversations = createStore(list([]))
+  const { open, close, activity } = renderHook(() => useOpenConversations({ serverConversations })).result.current
+  act(() => close('ada'))
+  act(() => open('cy'))
+  act(() => serverConversations.set(list(['ada', 'cy'])))
+  expect(activity.get()).toEqual({ bea: 7, cy: 0 })
+
+  act(() => close('bea'))
+  act(() => serverConversations.set(list(['bea'], 8)))
+  expect(activity.get()).toEqual({ ada: 8, bea: 8 })
 })

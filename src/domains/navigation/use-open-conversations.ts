@@ -15,7 +15,10 @@ import {
 } from './open-conversations.ts'
 
 interface OpenConversationsOptions {
-  serverConversations?: Source<{ conversationList: readonly ListedConversation[] | null }>
+  serverConversations?: Source<{
+    conversationList: readonly ListedConversation[] | null
+    untold: ReadonlySet<string>
+  }>
   onHide?(id: string): void
   onUnhide?(id: string): void
 }
@@ -37,8 +40,8 @@ export function useOpenConversations(options: OpenConversationsOptions = {}): Op
   useEffect(() => watch(store, (rail) => writeStored(SK.openConversations, rail)), [store])
   useLayoutEffect(() => {
     if (!serverConversations) return
-    return watch(serverConversations, ({ conversationList }) => {
-      if (conversationList) store.set(mergeServerRail(store.get(), conversationList))
+    return watch(serverConversations, ({ conversationList, untold }) => {
+      if (conversationList) store.set(mergeServerRail(store.get(), conversationList, untold))
     })
   }, [store, serverConversations])
 

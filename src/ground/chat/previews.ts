@@ -6,11 +6,6 @@ import { cutText } from '../../../shared/text.ts'
 export const ATTACHMENT_PREVIEW = '📷 Attachment'
 const PREVIEW_LENGTH = 140
 
-export function previewKindOf(body: string, hasAttachment: boolean, isCallNotice = false): PreviewKind {
-  if (isCallNotice) return 'call'
-  return hasAttachment && !body.trim() ? 'attachment' : 'text'
-}
-
 export function previewBody(body: string, kind: PreviewKind = 'text'): string {
   if (kind === 'call') return ''
   return kind === 'attachment' ? ATTACHMENT_PREVIEW : cutText(body.trim(), PREVIEW_LENGTH)

@@ -5,14 +5,21 @@ import type { ServerFrameOf } from '../../../shared/frames/index.ts'
 import { playDomains } from '../../app/test-domains.tsx'
 import { ADA } from '../../domains/dms/test-dms.ts'
 import { friendsPendingRequested, requestFriendsPending } from '../../domains/friends/show-pending.ts'
+import { ToastProvider } from '../../ground/ui/feedback/index.ts'
 import { FriendsPage } from './FriendsPage.tsx'
 
 function friendsPage() {
-  const { wrapper, hear, play } = playDomains()
+  const { wrapper, hear, play, takeSent } = playDomains()
   const onSelectFriend = vi.fn()
-  render(<FriendsPage onSelectFriend={onSelectFriend} />, { wrapper })
+  render(
+    <ToastProvider>
+      <FriendsPage onSelectFriend={onSelectFriend} />
+    </ToastProvider>,
+    { wrapper },
+  )
   return {
     onSelectFriend,
+    takeSent,
     refuse: (error: string) => hear({ type: 'friend-error', error }),
     list: (lists: Partial<ServerFrameOf<'friend-list'>>) =>
       hear({ type: 'friend-list', friends: [], incoming: [], outgoing: [], ...lists }),
@@ -40,6 +47,24 @@ test('a refused request is not taken for sent when another device sends one', as
   expect(screen.getByRole('alert').textContent).toBe('Could not complete that.')
   list({ outgoing: [ADA] })
   expect(screen.queryByRole('heading', { name: 'Add a friend' })).not.toBeNull()
+})
+
+test('a request to someone who had asked first says that they are friends now', async () => {
+  const { list } = friendsPage()
+  await press('Add friend')
+  await userEvent.keyboard('ada#0001{Enter}')
+  list({ friends: [ADA] })
+  expect(screen.queryByText(/^You and .?Ada.? are now friends\.$/)).not.toBeNull()
+  list({ friends: [ADA], outgoing: [{ ...ADA, userId: 'cy' }] })
+  expect(screen.queryByText(/^Friend request sent/)).toBeNull()
+})
+
+test('a double click answers one request, not also the next that takes its place', async () => {
+  requestFriendsPending()
+  const { list, takeSent } = friendsPage()
+  list({ incoming: [ADA] })
+  await userEvent.dblClick(screen.getByRole('button', { name: 'Accept friend request from Ada' }))
+  expect(takeSent()).toEqual([{ type: 'friend-respond', userId: 'ada', accept: true }])
 })
 
 test('nobody is shown as online once presence cannot be trusted', async () => {

@@ -41,6 +41,7 @@ export function PendingPanel() {
           <>
             <IconButton
               icon={Check}
+              singleClick
               className={styles.accept}
               title="Accept"
               label={`Accept friend request from ${displayName}`}
@@ -49,6 +50,7 @@ export function PendingPanel() {
             <IconButton
               icon={X}
               danger
+              singleClick
               title="Decline"
               label={`Decline friend request from ${displayName}`}
               onClick={() => respondFriend(userId, false)}
@@ -80,6 +82,7 @@ export function BlockedPanel() {
         <Button
           variant="ghost"
           className="small"
+          singleClick
           title={`Unblock ${displayName}`}
           aria-label={`Unblock ${displayName}`}
           onClick={() => unblockUser(userId)}
@@ -100,7 +103,10 @@ interface PeopleProps {
   children(person: FriendRecord): ReactNode
 }
 
-/** Never with a picture: a stranger must not be able to put one on the screen. */
+/**
+ * Never with a picture: a stranger must not be able to put one on the screen. An answered row goes and the next one
+ * takes its place, so the buttons take single clicks only.
+ */
 function People({ heading, people, subLine, children: toolsFor }: PeopleProps) {
   if (people.length === 0) return null
   return (

@@ -1,8 +1,10 @@
 import { useEffect, useRef, useState } from 'react'
-import { looksLikeHandle } from '../../../shared/handles.ts'
-import { FRIEND_REQUEST_SENT_NEXT, useFriendsApi } from '../../domains/friends/index.ts'
+import { isolate } from '../../../shared/bidi.ts'
+import type { FriendRecord } from '../../../shared/frames/index.ts'
+import { handleKey, looksLikeHandle } from '../../../shared/handles.ts'
+import { FRIEND_REQUEST_SENT_NEXT, FriendsContext, useFriendsApi } from '../../domains/friends/index.ts'
+import { useDomain } from '../../ground/gateway/slice.ts'
 import { useStable } from '../../ground/state/latest.ts'
-import { pick } from '../../ground/state/source.ts'
 import { useToast } from '../../ground/ui/feedback/index.ts'
 
 export type Adding = ReturnType<typeof useAddFriend>
@@ -14,7 +16,8 @@ export function useAddFriend(onSent: () => void) {
   const [text, setText] = useState('')
   const [misshapen, setMisshapen] = useState(false)
   const [qrShown, setQrShown] = useState(false)
-  const awaitAnswer = useSentRequest(() => {
+  const awaitAnswer = useSentRequest((friend) => {
+    if (friend) return toast(`You and ${isolate(friend.displayName)} are now friends.`, 'success')
     toast(`Friend request sent. ${FRIEND_REQUEST_SENT_NEXT}`, 'success')
     onSent()
   })
@@ -32,28 +35,42 @@ export function useAddFriend(onSent: () => void) {
       const handle = text.trim()
       if (!handle) return
       if (!looksLikeHandle(handle)) return setMisshapen(true)
-      awaitAnswer()
+      awaitAnswer(handle)
       addFriend(handle)
       setText('')
     },
   }
 }
 
-/** The server confirms a request only by listing it. Returns the function that starts waiting for that. */
-function useSentRequest(onListed: () => void): () => void {
-  const { outgoing, friendError } = useFriendsApi(pick('outgoing', 'friendError'))
+/**
+ * The server confirms a request only by listing it. Someone who had asked first is listed as a friend at once, and
+ * handed to `onListed`. Returns the function that starts waiting.
+ */
+function useSentRequest(onListed: (friend?: FriendRecord) => void): (handle: string) => void {
+  const lists = useDomain(FriendsContext)
+  const { sent, friends, friendError } = useFriendsApi((api) => ({
+    sent: api.outgoing.length,
+    friends: api.friends.length,
+    friendError: api.friendError,
+  }))
   const listed = useStable(onListed)
-  const awaited = useRef(false)
-  const countBefore = useRef(outgoing.length)
+  const awaited = useRef<string | undefined>(undefined)
+  const before = useRef({ sent, friends })
 
   useEffect(() => {
-    const growth = outgoing.length - countBefore.current
-    countBefore.current = outgoing.length
-    if (growth > 0 && awaited.current) listed()
-    if (growth !== 0 || friendError) awaited.current = false
-  }, [outgoing.length, friendError, listed])
+    const isSent = sent > before.current.sent
+    const hasNewFriend = friends > before.current.friends
+    const isSettled = sent !== before.current.sent || friendError !== null
+    before.current = { sent, friends }
+    if (awaited.current === undefined) return
 
-  return () => {
-    awaited.current = true
+    const isAwaited = ({ username }: FriendRecord) => handleKey(username) === awaited.current
+    const friend = hasNewFriend ? lists.get().friends.find(isAwaited) : undefined
+    if (isSent || friend) listed(friend)
+    if (isSettled || friend) awaited.current = undefined
+  }, [sent, friends, friendError, lists, listed])
+
+  return (handle) => {
+    awaited.current = handleKey(handle)
   }
 }

@@ -4,6 +4,7 @@ import Plus from 'lucide-react/icons/plus'
 import Users from 'lucide-react/icons/users'
 import { memo, type ReactNode } from 'react'
 import type { UserRecord } from '../../../shared/frames/index.ts'
+import { useConversationsApi } from '../../domains/conversations/index.ts'
 import { useFriendsApi } from '../../domains/friends/index.ts'
 import { useConnectionApi } from '../../ground/gateway/connection-context.ts'
 import { useMidnightRefresh } from '../../ground/state/midnight.ts'
@@ -60,6 +61,7 @@ function Rows(props: ConversationsRailProps & { onFriendsPage: boolean }) {
   const { self, openActivity: activity, onFriendsPage, onCloseConvo, onCall } = props
   const today = useMidnightRefresh()
   const entries = useRailEntries(activity, props, props.onSelectSecret !== undefined)
+  const listed = useConversationsApi(({ conversationList }) => conversationList !== null)
 
   const selectedId = { dm: props.selectedFriend, group: props.selectedGroupId, sdm: props.selectedSecret }
   const select = { dm: props.onSelectFriend, group: props.onSelectGroup, sdm: props.onSelectSecret }
@@ -77,7 +79,7 @@ function Rows(props: ConversationsRailProps & { onFriendsPage: boolean }) {
 
   return (
     <>
-      {entries.length === 0 && (
+      {listed && entries.length === 0 && (
         <p className={styles.nothing}>
           No conversations yet. Open Friends to message someone, or press + to start a group.
         </p>

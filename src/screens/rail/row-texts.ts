@@ -1,5 +1,6 @@
 import type { ChatMessage, ConversationSummary, GroupRecord } from '../../../shared/frames/index.ts'
-import { previewKindOf, previewLine } from '../../ground/chat/previews.ts'
+import { previewKindOfMessage } from '../../../shared/preview-kind.ts'
+import { previewLine } from '../../ground/chat/previews.ts'
 
 type LastMessage = ConversationSummary['lastMessage']
 
@@ -34,8 +35,7 @@ function lastMessageOf({
   const changedWhileAway = newest.ts === staleUpTo && newest.ts !== listed?.lastActivityTs
   if (snapshot && changedWhileAway) return snapshot
 
-  const { fromUserId, body, attachments = [] } = newest
-  return { fromUserId, body, kind: previewKindOf(body, attachments.length > 0, newest.kind === 'call') }
+  return { fromUserId: newest.fromUserId, body: newest.body, kind: previewKindOfMessage(newest) }
 }
 
 export function dmRowPreview(sources: PreviewSources): string {

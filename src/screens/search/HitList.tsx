@@ -1,13 +1,14 @@
 import Hash from 'lucide-react/icons/hash'
 import MessageCircle from 'lucide-react/icons/message-circle'
 import Users from 'lucide-react/icons/users'
-import { memo, useMemo } from 'react'
+import { memo, useEffect, useMemo } from 'react'
 import { railTimeLabel } from '../../../shared/days.ts'
 import type { SearchHit } from '../../../shared/frames/index.ts'
-import { useCommunitiesApi } from '../../domains/communities/index.ts'
+import { CommunitiesContext, useCommunitiesApi } from '../../domains/communities/index.ts'
 import { useFriendsApi } from '../../domains/friends/index.ts'
 import { useGroupsApi } from '../../domains/groups/index.ts'
 import type { NotificationTag } from '../../domains/notifications/index.ts'
+import { useDomain } from '../../ground/gateway/slice.ts'
 import { classNames } from '../../ground/ui/controls/index.ts'
 import styles from './GlobalSearchPanel.module.css'
 import { type DisplayContext, groupSearchHits, searchAuthorName } from './hits.ts'
@@ -26,6 +27,7 @@ interface HitListProps {
 
 export const HitList = memo(function HitList({ hits, term, selfId, onOpen }: HitListProps) {
   const known = useDisplayContext(selfId)
+  useMissingRosters(hits)
   return groupSearchHits(hits, known).map(({ key, kind, label, tag, communityId, hits: own }) => {
     const Icon = ICONS[kind]
     return (
@@ -58,6 +60,17 @@ function useDisplayContext(selfId: string): DisplayContext {
     communities: useCommunitiesApi((api) => api.communities),
     rosters: useCommunitiesApi((api) => api.communityRosters),
   }
+}
+
+/** Names the authors in communities that weren't opened yet. */
+function useMissingRosters(hits: readonly SearchHit[]) {
+  const source = useDomain(CommunitiesContext)
+  useEffect(() => {
+    const { communities, communityRosters, requestRoster } = source.get()
+    for (const communityId of new Set(hits.map((hit) => hit.communityId ?? ''))) {
+      if (Object.hasOwn(communities, communityId) && !communityRosters[communityId]) requestRoster(communityId)
+    }
+  }, [source, hits])
 }
 
 function HitRow({ hit, term, author, onOpen }: { hit: SearchHit; term: string; author: string; onOpen?(): void }) {

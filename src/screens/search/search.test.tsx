@@ -81,7 +81,7 @@ function openPanel() {
   const onOpen = vi.fn()
   render(<GlobalSearchPanel selfId="me" onOpen={onOpen} onClose={() => {}} />, { wrapper: server.wrapper })
   const type = (value: string) => fireEvent.change(screen.getByRole('textbox'), { target: { value } })
-  return { play, type, onOpen, searched: () => search.mock.calls.splice(0).flat() }
+  return { ...server, play, type, onOpen, searched: () => search.mock.calls.splice(0).flat() }
 }
 
 test('the first search starts at once, later ones after a pause, and a dropped one again', () => {
@@ -114,4 +114,14 @@ test('a cut answer says so, and a hit without a place opens nothing', () => {
     'Couldn’t reach the server.',
     null,
   ])
+})
+
+test('an author is named whose community was never opened', () => {
+  const { play, hear, takeSent } = openPanel()
+  const communityId = 'y'
+  hear({ type: 'community-list', communities: [communityOf(communityId, { channels: [{ id: 'c' }] })] })
+  play({ status: 'done', results: [hit('chan:c', 'teun', { communityId }), hit('dm:kit', 'kit')] })
+  expect(takeSent()).toEqual([{ type: 'community-roster-req', communityId }])
+  hear({ type: 'community-roster', communityId, members: [{ ...memberOf('teun'), displayName: 'Teun' }] })
+  expect(screen.queryByText('Teun')).not.toBeNull()
 })

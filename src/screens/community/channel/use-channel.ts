@@ -76,7 +76,7 @@ export function useChannelActions(communityId: string, channelId: string) {
       onDismissPrivate: (messageId: string) => commands.get().dismissPrivateReply(channelId, messageId),
       // A row's sender doesn't follow presence; the roster does.
       onOpenProfile: (sender: MessageSender) =>
-        openProfile({ ...(communities.get().communityRosters[communityId]?.[sender.userId] ?? sender), communityId }),
+        openProfile(communities.get().communityRosters[communityId]?.[sender.userId] ?? sender),
     }
   }, [communities, commands, communityId, channelId, canJump, confirm, openProfile])
 }

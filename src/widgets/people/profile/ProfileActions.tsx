@@ -22,14 +22,17 @@ interface ProfileActionsProps extends FriendReach {
   handle?: string
 }
 
-/** Every case begins with a `Button`, so the focus stays on it when the relationship changes. */
+/**
+ * Every case begins with a `Button`, so the focus stays on it when the relationship changes. For the same reason the
+ * second click of a double click must do nothing.
+ */
 export function ProfileActions({ relationship, userId, name, handle, onMessage, onCall }: ProfileActionsProps) {
   const { addFriend, respondFriend } = useFriendsApi(pick('addFriend', 'respondFriend'))
   switch (relationship) {
     case 'friend':
       return (
         <>
-          <Button variant="primary" onClick={() => onMessage()}>
+          <Button variant="primary" singleClick onClick={() => onMessage()}>
             <MessageCircle className="icon" aria-hidden />
             Message
           </Button>
@@ -40,10 +43,10 @@ export function ProfileActions({ relationship, userId, name, handle, onMessage, 
     case 'incoming':
       return (
         <>
-          <Button variant="primary" onClick={() => respondFriend(userId, true)}>
+          <Button variant="primary" singleClick onClick={() => respondFriend(userId, true)}>
             Accept
           </Button>
-          <Button variant="ghost" onClick={() => respondFriend(userId, false)}>
+          <Button variant="ghost" singleClick onClick={() => respondFriend(userId, false)}>
             Decline
           </Button>
         </>

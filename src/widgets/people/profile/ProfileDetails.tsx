@@ -4,7 +4,7 @@ import CalendarOff from 'lucide-react/icons/calendar-off'
 import Clock from 'lucide-react/icons/clock'
 import Moon from 'lucide-react/icons/moon'
 import type { ReactNode } from 'react'
-import { fullDate } from '../../../../shared/days.ts'
+import { fullDate, monthYear } from '../../../../shared/days.ts'
 import { Avatar, autoAvatarGrad, Handle } from '../../../ground/ui/identity/index.ts'
 import styles from './ProfileDetails.module.css'
 import { type FormerHandles, type Mutuals, mutualNames } from './resolve.ts'
@@ -21,8 +21,6 @@ export interface ProfileDetailsProps extends WorkLines {
   mutuals?: Mutuals
   formerHandles?: FormerHandles
 }
-
-const monthAndYear = (ts: number) => new Date(ts).toLocaleDateString(undefined, { month: 'long', year: 'numeric' })
 
 /** The lower part of a card. When it is empty, the stylesheet hides it and its divider. */
 export function ProfileDetails(props: ProfileDetailsProps) {
@@ -44,9 +42,7 @@ export function ProfileDetails(props: ProfileDetailsProps) {
           detail={`${hours.detail ? `${hours.detail} · ` : ''}it’s ${hours.localTime} there`}
         />
       )}
-      {memberSince !== undefined && (
-        <Fact mark={CalendarDays} label="Member since" detail={monthAndYear(memberSince)} />
-      )}
+      {memberSince !== undefined && <Fact mark={CalendarDays} label="Member since" detail={monthYear(memberSince)} />}
       {secretRow}
       {mutualCount > 0 && <MutualFriends count={mutualCount} sample={mutuals} />}
       {formerHandles.length > 0 && <FormerNames handles={formerHandles} />}
