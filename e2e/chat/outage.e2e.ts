@@ -2,6 +2,7 @@
 import { test } from 'vitest'
 import {
   adaAndBea,
+  button,
   conversationRow,
   expect,
   expectWholeThread,
@@ -9,6 +10,7 @@ import {
   messagesOnScreen,
   numbered,
   PATIENCE_MS,
+  reactTo,
   reconnectingBanner,
   replyLine,
   scrollToMessage,
@@ -69,6 +71,25 @@ test('120 messages during an outage are each there once, also after a jump and a
   await expect.poll(() => service.thread(ada.id, bea.id)).toHaveLength(242)
   release()
   await expectAllUpTo(241)
+})
+
+test('what was done on a dead link is done again, but of a new group the person is only told', async () => {
+  const { service, ada, bea, borrowAda } = await adaAndBea()
+  const { page } = await borrowAda()
+  const question = service.post(bea.id, ada.id, 'Coming along?')
+  await expect(messageRow(page, question.body)).toBeVisible()
+
+  service.faults.blackHole(ada.id)
+  await reactTo(page, question.body, '👍')
+  await button(page, 'Start a new group').click()
+  const picker = page.getByRole('dialog')
+  await picker.getByRole('button', { name: 'Bea' }).click()
+  await picker.getByRole('button', { name: 'Create group', exact: true }).click()
+
+  service.faults.drop(ada.id)
+  await expect(page.getByText(/The connection was lost while you added a group/)).toBeVisible()
+  await expect(messageRow(page, question.body).getByRole('button', { name: /👍/ })).toBeVisible()
+  expect(service.groups(ada.id)).toEqual([])
 })
 
 test('a minimum version that is raised and lowered again leaves the login and the queue as they were', async () => {

@@ -34,7 +34,7 @@ export class Device {
   readonly retried = new Set<string>()
   /** Edits (by their words) and deletions that neither reached the service nor were given up, with their message's id. */
   readonly unsettled = new Map<string, string>()
-  /** The message ids of reactions that have neither been handed to a socket nor been given up. */
+  /** The message ids of reactions that have neither reached the service nor been given up. */
   readonly unsent: string[] = []
   /** Conversations whose count was cleared here while their newest messages weren't there to be read. */
   readonly dismissed = new Set<string>()
@@ -49,9 +49,8 @@ export class Device {
     this.account = account
     this.#around = around
     this.#disk = { token: around.service.signIn(account.id).token, outbox: '[]' }
-    const onWritten = (text: string) => this.#left(JSON.parse(text))
     const onArrived = (text: string) => this.#settled(JSON.parse(text))
-    this.network = createNetwork({ ...around, tap: { onWritten, onArrived, onSent: (text) => this.#onItsWay(text) } })
+    this.network = createNetwork({ ...around, tap: { onArrived, onSent: (text) => this.#onItsWay(text) } })
     this.client = this.#start()
   }
 
@@ -111,21 +110,17 @@ export class Device {
       onOutboxDrop: (entries) => {
         for (const { msg } of entries) {
           if (msg.type === 'dm-send' || msg.type === 'group-send') this.givenUp.add(msg.body)
-          this.#left(msg)
           this.#settled(msg)
         }
       },
     })
   }
 
-  #left(frame: ClientFrame): void {
-    const index = frame.type === 'dm-react' || frame.type === 'group-react' ? this.unsent.indexOf(frame.messageId) : -1
-    if (index >= 0) this.unsent.splice(index, 1)
-  }
-
   #settled(frame: ClientFrame): void {
     if (frame.type === 'dm-edit' || frame.type === 'group-edit') this.unsettled.delete(frame.newBody)
     if (frame.type === 'dm-delete' || frame.type === 'group-delete') this.unsettled.delete(frame.messageId)
+    const index = frame.type === 'dm-react' || frame.type === 'group-react' ? this.unsent.indexOf(frame.messageId) : -1
+    if (index >= 0) this.unsent.splice(index, 1)
   }
 
   #onItsWay(text: string): () => void {

@@ -15,8 +15,6 @@ const FAIR: Weather = { maxDelayMs: 30, repeats: 0, offline: false }
 
 /** Observes the frames in both directions. */
 interface Tap {
-  /** The client has handed the text to a socket. */
-  onWritten(text: string): void
   /** The client's text has reached the service. */
   onArrived(text: string): void
   /** The service has sent the text. The returned function is called once the client has handled it. */
@@ -105,7 +103,6 @@ function openLine({ service, clock, dice, tap }: NetworkOptions, weather: () => 
   const socket: GatewaySocket = {
     state: () => state,
     send(text) {
-      tap.onWritten(text)
       carry(lanes.up, () => {
         tap.onArrived(text)
         link?.receive(text)

@@ -16,7 +16,7 @@ import { useStable } from '../ground/state/latest.ts'
 import { useOnce } from '../ground/state/store.ts'
 import { type GatewayEvents, useGatewaySyncs } from './syncs.ts'
 
-export interface GatewayCallbacks extends GatewayEvents {
+export interface GatewayCallbacks extends GatewayEvents, Pick<ConnectionOptions, 'onUnconfirmed'> {
   onOutboxDrop?(dropped: DroppedActions): void
 }
 

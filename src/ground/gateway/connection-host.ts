@@ -21,4 +21,6 @@ export interface ConnectionHost {
   /** Whether the page shows someone as signed in. Then a missing token is a lost login, not a first start. */
   signedIn: boolean
   onAuth(self: UserRecord | null, reason?: SignOutReason): void
+  /** The connection was lost just after the person did this, such as "added a group". Nobody knows if it was saved. */
+  onUnconfirmed?(what: string): void
 }

@@ -35,6 +35,7 @@ function launch(overrides: Partial<GatewayAdapter> = {}, disk = { entries: [] as
   const host = {
     signedIn: false,
     onAuth: vi.fn(),
+    onUnconfirmed: vi.fn(),
     adapter: {
       getSessionToken: async () => 'token',
       stunServers: [STUN],
@@ -57,8 +58,13 @@ function launch(overrides: Partial<GatewayAdapter> = {}, disk = { entries: [] as
     net.latest().accept()
     await settle()
   }
-  const signIn = async () => {
+  const pong = async () => {
+    await settle()
+    net.latest().receive({ type: 'pong' })
+  }
+  const signIn = async ({ pongs = true } = {}) => {
     await greet()
+    if (pongs) await pong()
     net.latest().receive({ type: 'auth-ok', self: SELF, sessionId: 's1', features: { search: true } })
   }
   const loseSocket = () => {
@@ -67,7 +73,7 @@ function launch(overrides: Partial<GatewayAdapter> = {}, disk = { entries: [] as
   }
   const sentBodies = () => net.latest().sent.flatMap((frame) => frame.body ?? [])
   const hellos = () => net.latest().sent.filter((frame) => frame.type === 'hello')
-  return { ...net, channel, connection, host, disk, seen, reset, greet, signIn, loseSocket, sentBodies, hellos }
+  return { ...net, channel, connection, host, disk, seen, reset, greet, pong, signIn, loseSocket, sentBodies, hellos }
 }
 
 beforeEach(() => {
@@ -161,7 +167,7 @@ describe('the stored queue', () => {
       { msg: other, queuedAt },
     ]
     const run = launch({ outbox: { load: async () => entries, save() {} } })
-    await run.signIn()
+    await run.signIn({ pongs: false })
     expect(run.seen.restored.map(({ msg }) => msg)).toEqual([dm('c'), other])
     expect(run.seen.dropped).toEqual([{ msg: dm('d'), queuedAt: 0 }])
     expect(run.latest().sent.slice(-2)).toEqual([dm('c'), other])
@@ -193,107 +199,92 @@ describe('the stored queue', () => {
   })
 })
 
-describe('edits and deletions', () => {
-  const edit = (newBody: string): ClientFrame => ({ type: 'dm-edit', messageId: 'm1', newBody })
-  const edited = (body: string, fullLen?: number) => ({
-    type: 'dm-edited',
-    messageId: 'm1',
-    body,
-    fullLen,
-    editedAt: 2,
-  })
-  const [group, channel] = [
-    { groupId: 'g', messageId: 'm1' },
-    { communityId: 'y', channelId: 'c', messageId: 'm1' },
-  ]
+describe('what else a person does', () => {
+  const react: ClientFrame = { type: 'dm-react', messageId: 'm1', emoji: '👍', add: true }
+  const inCompany = { communityId: 'y' }
 
-  test.each<[ClientFrame, object]>([
-    [edit('new'), edited('new')],
-    [
-      { type: 'group-edit', ...group, newBody: 'new' },
-      { ...edited('new'), type: 'group-edited', ...group },
-    ],
-    [
-      { type: 'channel-edit', ...channel, newBody: 'new' },
-      { ...edited('new'), type: 'channel-edited', ...channel },
-    ],
-    [
-      { type: 'dm-delete', messageId: 'm1' },
-      { type: 'dm-deleted', messageId: 'm1' },
-    ],
-    [
-      { type: 'group-delete', ...group },
-      { type: 'group-deleted', ...group },
-    ],
-    [
-      { type: 'channel-delete-msg', ...channel },
-      { type: 'channel-deleted', ...channel },
-    ],
-  ])('a $type is written again on each new socket and after a restart, until its echo', async (change, answer) => {
-    const first = launch()
-    await first.signIn()
-    first.channel.send(change)
-    first.loseSocket()
-    await first.signIn()
-    expect(first.latest().sent.at(-1)).toEqual(change)
-    first.connection.stop()
+  test.each<ClientFrame>([
+    { type: 'dm-edit', messageId: 'm1', newBody: 'new' },
+    { type: 'group-delete', groupId: 'g', messageId: 'm1' },
+    { type: 'friend-respond', userId: 'bob', accept: true },
+    { type: 'community-event-update', ...inCompany, eventId: 'e1', title: 'Stand-up' },
+    { type: 'leave-request-decide', ...inCompany, requestId: 'r1', approve: true },
+    { type: 'sick-report', ...inCompany, fromDay: '2026-03-02' },
+  ])(
+    'a $type is written again on each new socket and after a restart, until the server has read it',
+    async (change) => {
+      const first = launch()
+      await first.signIn()
+      first.channel.send(change)
+      first.loseSocket()
+      await first.signIn()
+      expect(first.latest().sent).toContainEqual(change)
+      first.connection.stop()
 
-    const next = launch({}, first.disk)
-    await next.signIn()
-    next.latest().receive({ ...answer, messageId: 'another' })
-    expect([next.latest().sent.at(-1), next.disk.entries.length]).toEqual([change, 1])
-    next.latest().receive(answer)
-    expect(next.disk.entries).toEqual([])
+      const next = launch({}, first.disk)
+      await next.signIn()
+      expect(next.latest().sent).toContainEqual(change)
+      const held = () => next.disk.entries.length
+      expect([held(), await next.pong().then(held), await next.pong().then(held)]).toEqual([1, 1, 0])
+    },
+  )
+
+  test('an addition, a setting or a sign-out is not written twice: the person hears that it may be missing', async () => {
+    const run = launch()
+    const create = (name: string): ClientFrame => ({ type: 'group-create', memberIds: ['bob'], name })
+    const created = () => run.latest().sent.flatMap((frame) => (frame.type === 'group-create' ? frame.name : []))
+    run.channel.send(create('queued'))
+    await run.signIn()
+    expect(created()).toEqual(['queued'])
+    await run.pong().then(run.pong)
+    run.channel.send(create('swallowed'))
+    run.channel.send({ type: 'leave-type-archive', ...inCompany, typeId: 't1' })
+    run.channel.send({ type: 'session-revoke', sessionId: 's2' })
+    run.loseSocket()
+    await run.signIn()
+    expect([created(), run.disk.entries]).toEqual([[], []])
+    expect(run.host.onUnconfirmed.mock.calls).toEqual([
+      ['added a group'],
+      ['changed your company’s settings'],
+      ['signed out a device'],
+    ])
   })
 
-  test('pongs that nobody asked for don’t show that a later deletion was read', async () => {
+  test('pongs that nobody asked for don’t show that a later reaction was read', async () => {
     const run = launch()
     await run.signIn()
     for (let count = 0; count < 5; count++) run.latest().receive({ type: 'pong' })
-    run.channel.send({ type: 'dm-delete', messageId: 'm1' })
+    run.channel.send(react)
     run.latest().receive({ type: 'pong' })
     expect(run.disk.entries).toHaveLength(1)
   })
 
-  test.each([
-    ['the echo of the first', edited('first'), ['second draft']],
-    ['the echo of the second', edited('second draft'), []],
-    ['the echo of the second as a preview', edited('second', 12), []],
-    ['an edit from another device', edited('second'), ['first', 'second draft']],
-    ['a refusal', { type: 'message-edit-rejected', messageId: 'm1', reason: 'stale' }, ['second draft']],
-    ['the deletion of the message', { type: 'dm-deleted', messageId: 'm1' }, []],
-  ])('of two edits of one message, %s leaves the right ones waiting', async (_, answer, waiting) => {
+  test('a message waits for its echo, however many pings are answered', async () => {
     const run = launch()
     await run.signIn()
-    for (const words of ['first', 'second draft']) run.channel.send(edit(words))
-    run.latest().receive(answer)
-    expect(run.disk.entries.map(({ msg }) => msg)).toEqual(waiting.map(edit))
-  })
-
-  test('one that the server read and left unanswered is let go in silence, but a message is not', async () => {
-    const run = launch()
-    await run.signIn()
-    run.channel.send({ type: 'dm-delete', messageId: 'gone already' })
     run.channel.send(dm('unanswered'))
-    run.loseSocket()
-    await run.signIn()
-    run.clock.advance(30_000)
-    const heldAfterPong = () => {
-      run.latest().receive({ type: 'pong' })
-      return run.disk.entries.length
-    }
-    expect([heldAfterPong(), heldAfterPong(), heldAfterPong()]).toEqual([2, 2, 1])
-    expect([bodies(run.disk.entries), run.seen.dropped]).toEqual([['unanswered'], []])
+    run.channel.send(react)
+    await run.pong().then(run.pong).then(run.pong)
+    expect(bodies(run.disk.entries)).toEqual(['unanswered'])
   })
 
-  test('one that never got through is reported after a day', async () => {
+  test('nothing is repeated to a server that never answers pings, since it could never be let go', async () => {
+    const run = launch()
+    await run.signIn({ pongs: false })
+    run.channel.send(react)
+    run.loseSocket()
+    await run.signIn({ pongs: false })
+    expect([run.latest().sentTypes().includes('dm-react'), run.disk.entries]).toEqual([false, []])
+  })
+
+  test('what never got through is reported after a day', async () => {
     const run = launch()
     await run.signIn()
-    run.channel.send(edit('new'))
+    run.channel.send(react)
     run.loseSocket()
     run.clock.jump(OUTBOX_TTL_MS)
     await run.signIn()
-    expect(bodies(run.seen.dropped)).toEqual(['dm-edit'])
+    expect(bodies(run.seen.dropped)).toEqual(['dm-react'])
   })
 })
 
@@ -435,7 +426,11 @@ describe('the session', () => {
       await settle()
       return run.latest().sent.filter((frame) => frame.type === 'session-token-ack').length
     }
-    await run.signIn().then(acksAfterRotation).then(run.loseSocket).then(run.signIn)
+    await run
+      .signIn()
+      .then(acksAfterRotation)
+      .then(run.loseSocket)
+      .then(() => run.signIn())
     slow.resolve(true)
     expect(await acksAfterRotation()).toBe(0)
     onSessionToken.mockResolvedValue(true)
@@ -447,7 +442,7 @@ describe('the session', () => {
     const run = launch()
     const turn = { urls: ['turn:turn.test'] }
     const requests = () => run.latest().sent.filter((frame) => frame.type === 'turn-request').length
-    await run.signIn()
+    await run.signIn({ pongs: false })
     for (const ttlSec of [10, 600]) run.latest().receive({ type: 'turn-credentials', iceServers: [turn], ttlSec })
     run.clock.advance(479_999)
     expect([run.connection.getIceServers(), requests()]).toEqual([[STUN, turn], 1])

@@ -1,6 +1,6 @@
 import type { ClientFrame } from '../../../shared/frames/index.ts'
 import type { OutboxEntry } from '../../../shared/outbox.ts'
-import { DEDUPE_ON_FLUSH_TYPES } from './frame-fates.ts'
+import { DEDUPE_ON_FLUSH_TYPES, EPHEMERAL_TYPES } from './frame-fates.ts'
 
 export interface DroppedActions {
   /** To a person, a group or a channel. */
@@ -36,6 +36,9 @@ function kindOf(type: ClientFrame['type']): keyof DroppedActions | null {
   if (named) return named[1]
   return DEDUPE_ON_FLUSH_TYPES.has(type) || HOUSEKEEPING.test(type) ? null : 'others'
 }
+
+/** Whether a person did it, and it still counts when the server gets it later. */
+export const isAction = (type: ClientFrame['type']): boolean => !EPHEMERAL_TYPES.has(type) && kindOf(type) !== null
 
 /** What the person did that will never reach the server, by kind. */
 export function countDroppedActions(entries: readonly OutboxEntry[]): DroppedActions {

@@ -58,6 +58,7 @@ export class Epoch {
       onDrop: (entries) => this.reportDropped(entries),
       now: () => environment.clock.now(),
       watchDelivery: () => this.client.watchDelivery(),
+      onUnconfirmed: (what) => guarded('telling what is unconfirmed', () => this.host.onUnconfirmed?.(what)),
     })
     const onQueueDrop = (entries: readonly OutboxEntry[]) => {
       this.plain.onKernelDrop(entries)
@@ -67,9 +68,10 @@ export class Epoch {
     this.client = new GatewayClient(serverUrl, this.plain.queueStore, onQueueDrop, environment)
     this.client.onOpen = () => void this.sayHello(this.client.watchSocket())
     this.client.onMessage = (frame) => this.receive(frame)
-    this.client.onPong = () => this.plain.settleDeliveredChanges()
+    this.client.onPong = () => this.plain.settleDelivered()
     this.client.onClose = () => {
       this.cancelTokenRetry()
+      this.plain.socketLost()
       owner.loseAuthentication()
     }
   }

@@ -29,6 +29,8 @@ interface Life {
   missedPings: number
   pings: number
   pongs: number
+  /** How many show that everything that someone watches has been read. */
+  pongsWanted: number
   stopPing?(): void
 }
 
@@ -110,11 +112,17 @@ export class GatewayLink {
     return () => life !== null && life === this.life
   }
 
-  /** A socket keeps its frames in order, so the answers to later pings show that the server has read what came before. */
+  /**
+   * A socket keeps its frames in order, so the answers to later pings show that the server has read what came before.
+   * On a server that has never answered one nothing ever would, and everything counts as read.
+   */
   watchDelivery(): () => boolean {
     const { life } = this
-    const pongsNeeded = (life?.pings ?? 0) + PONGS_FOR_DELIVERY
-    return () => life !== null && life.pongs >= pongsNeeded
+    if (!life) return () => false
+    const pongsNeeded = life.pings + PONGS_FOR_DELIVERY
+    life.pongsWanted = pongsNeeded
+    queueMicrotask(() => this.pingForDelivery(life)) // behind the frame, which may not be written yet
+    return () => !this.pongSeen || life.pongs >= pongsNeeded
   }
 
   markHelloSent({ expectsAnswer }: { expectsAnswer: boolean }): void {
@@ -190,6 +198,7 @@ export class GatewayLink {
         missedPings: 0,
         pings: 0,
         pongs: 0,
+        pongsWanted: 0,
       }
       this.life = life
       this.armHandshake(CONNECT_DEADLINE_MS, CONNECT_DEADLINE_MAX_MS)
@@ -223,6 +232,7 @@ export class GatewayLink {
       life.pongs = Math.min(life.pongs + 1, life.pings)
       this.rtt.pong(this.lastInbound)
       this.events.onPong()
+      this.pingForDelivery(life)
       return
     }
     if (HELLO_ANSWERS.has(frame.type)) this.handshake.clear()
@@ -284,6 +294,11 @@ export class GatewayLink {
     console.info(`[gateway] liveness probe — ${deadlineMs} ms deadline (srtt ${this.rtt.srttMs} ms)`)
     this.probe.start(deadlineMs)
     this.sendPing()
+  }
+
+  /** The next tick would be late: until then nobody knows whether to write the frame again on another socket. */
+  private pingForDelivery(life: Life): void {
+    if (life === this.life && life.pongs === life.pings && life.pings < life.pongsWanted) this.sendPing()
   }
 
   private sendPing(): void {

@@ -4,20 +4,19 @@ import { guarded } from './guarded.ts'
 import { nextStamp, oldestFirst, splitExpiredHeld, splitOverflow } from './outbox-policy.ts'
 import type { OnOutboxDrop, OutboxStore } from './send-queue.ts'
 import type { Send } from './slice.ts'
-import { isChange, plainSendNonce, plainSettledNonce, settledChanges } from './tracked-frames.ts'
+import { isTracked, onceOnly, plainSendNonce, plainSettledNonce } from './tracked-frames.ts'
 
-/** A message is tracked under its nonce. An edit or a deletion has none, and is tracked under the frame object. */
+/** A message is tracked under its nonce. Anything else has none, and is tracked under the frame object. */
 type Key = string | ClientFrame
 
 const keyOf = (frame: ClientFrame): Key => plainSendNonce(frame) ?? frame
-const needsAnswer = (frame: ClientFrame) => plainSendNonce(frame) !== null || isChange(frame)
 
 interface TrackedSend {
   /** Its `queuedAt` is when the send was first made. */
   entry: OutboxEntry
   /** It went to a socket, and is not in the client's queue now. */
   written: boolean
-  /** Whether the server is known to have read it since it was last written. */
+  /** Whether the server is known to have read it since it was last written. Not asked of a message, which is echoed. */
   isDelivered?(): boolean
 }
 
@@ -27,11 +26,13 @@ interface PlainOutboxOptions {
   now?(): number
   /** Returns a test of whether the server has read everything that was written up to this call. */
   watchDelivery?(): () => boolean
+  /** This was written to a socket which then died, and must not be written again. It may have arrived. */
+  onUnconfirmed?(what: string): void
 }
 
 /**
- * Keeps every message, edit and deletion from the moment it is queued or written until the server echoes or refuses
- * it, so that one written to a socket that then died is written again, also after a restart.
+ * Keeps what the person did from the moment it is queued or written, so that what went to a socket that then died is
+ * written again, also after a restart: a message until the server echoes or refuses it, the rest until it has been read.
  */
 export class PlainOutbox {
   /** The store for the client: this is how we learn what its queue holds. */
@@ -60,7 +61,7 @@ export class PlainOutbox {
   /** A frame that the writer queues instead comes back through `queueStore`. */
   send(frame: ClientFrame, write: Send): boolean {
     const written = write(frame)
-    if (!written || this.closed || !needsAnswer(frame)) return written
+    if (!written || this.closed || !isTracked(frame)) return written
     this.track({ msg: frame, queuedAt: nextStamp(this.heldEntries(), this.now()) }, true)
     this.trimToCap()
     this.persist()
@@ -70,12 +71,21 @@ export class PlainOutbox {
   onFrame(frame: ServerFrame): void {
     const nonce = plainSettledNonce(frame)
     if (nonce) this.forget(nonce)
-    else if (this.tracked.size > 0) this.settle(settledChanges(this.writtenFrames().filter(isChange), frame))
   }
 
-  /** The server doesn't answer a change that changes nothing, such as the second copy of a deletion. */
-  settleDeliveredChanges(): void {
-    this.settle(this.writtenFrames().filter((frame) => isChange(frame) && this.tracked.get(frame)?.isDelivered?.()))
+  settleDelivered(): void {
+    this.settle([...this.tracked].filter(([, send]) => send.isDelivered?.()).map(([key]) => key))
+  }
+
+  socketLost(): void {
+    const unconfirmed = new Set<string>()
+    for (const [key, { entry, written }] of this.tracked) {
+      const what = written ? onceOnly(entry.msg) : null
+      if (what === null) continue
+      this.tracked.delete(key)
+      unconfirmed.add(what)
+    }
+    for (const what of unconfirmed) this.options.onUnconfirmed?.(what)
   }
 
   forget(nonce: string): void {
@@ -133,9 +143,11 @@ export class PlainOutbox {
   }
 
   private track(entry: OutboxEntry, written: boolean): void {
-    if (!needsAnswer(entry.msg)) return
-    const isDelivered = written ? this.options.watchDelivery?.() : undefined
-    this.tracked.set(keyOf(entry.msg), { entry: this.withFirstTime(entry), written, isDelivered })
+    const key = keyOf(entry.msg)
+    if (!isTracked(entry.msg)) return
+    const isDelivered = written && key === entry.msg ? this.options.watchDelivery?.() : undefined
+    if (isDelivered?.()) this.tracked.delete(key)
+    else this.tracked.set(key, { entry: this.withFirstTime(entry), written, isDelivered })
   }
 
   private settle(keys: readonly Key[]): void {
@@ -157,12 +169,10 @@ export class PlainOutbox {
     return first !== undefined && first < entry.queuedAt ? { msg: entry.msg, queuedAt: first } : entry
   }
 
+  /** Those that can be written again. */
   private writtenEntries(): OutboxEntry[] {
-    return oldestFirst([...this.tracked.values()].filter((send) => send.written).map((send) => send.entry))
-  }
-
-  private writtenFrames(): ClientFrame[] {
-    return this.writtenEntries().map(({ msg }) => msg)
+    const written = [...this.tracked.values()].filter((send) => send.written).map((send) => send.entry)
+    return oldestFirst(written.filter(({ msg }) => onceOnly(msg) === null))
   }
 
   /** Unanswered sends share the queue's limit. Its reads give way first, by being left out of the stored copy. */
