@@ -90,6 +90,10 @@ test('after a hit in another conversation, Back returns to where one was reading
 
   await openHit(NEEDLE)
   await strayAndReturnTo(NEEDLE)
+
+  // Among the messages that the last hit has brought.
+  await openHit('earlier 30')
+  await strayAndReturnTo('earlier 30')
 })
 
 test('hits in a group and in a channel are named and open there', async () => {

@@ -6,6 +6,7 @@ import { createConversationSync } from '../../src/domains/conversations/conversa
 import { createDmSync } from '../../src/domains/dms/dm-sync.ts'
 import { createFriendSync } from '../../src/domains/friends/friend-sync.ts'
 import { createGroupSync } from '../../src/domains/groups/group-sync.ts'
+import { heldDm, heldGroup, isLoaded } from '../../src/domains/navigation/loaded.ts'
 import type { Messages } from '../../src/ground/chat/history.ts'
 import { createGatewayChannel } from '../../src/ground/gateway/channel.ts'
 import { createGatewayConnection } from '../../src/ground/gateway/connection.ts'
@@ -83,10 +84,20 @@ export function startClient(options: ClientOptions) {
     groups.actions.setActiveGroup(convoId && isGroup(convoId) ? convoId : null)
   }
 
+  function isOpenLoaded() {
+    const { openId } = view
+    if (openId === null) return false
+    return isLoaded(
+      isGroup(openId)
+        ? heldGroup({ ...groups.state.get(), ...groups.actions }, openId)
+        : heldDm({ ...dms.state.get(), ...dms.actions }, openId),
+    )
+  }
+
   /** What the effects of the read syncs do after a draw, and like them only when their inputs have changed. */
   function draw() {
     if (view.openId && isGroup(view.openId) && !groups.state.get().groups[view.openId]) show(null)
-    const reading = view.focused ? view.openId : null
+    const reading = view.focused && isOpenLoaded() ? view.openId : null
     const messages = reading ? heldBy(chats).messages[reading] : undefined
     const newest = messages?.at(-1)
     if (reading && reading !== drawn.reading) actionsIn(chats, reading).markRead()

@@ -37,7 +37,7 @@ export function checkSends(device: Device, stored: readonly string[]): void {
   const rows = Object.values(device.state.pending).flat()
   const waiting = rows.filter((row) => !(row.sentId && device.state.hasMoreNewer[row.toUserId]))
   deepStrictEqual(waiting, [], `${name} has waiting rows`)
-  deepStrictEqual(device.unsent, [], `${name} lost reactions that were never on the wire`)
+  deepStrictEqual(device.unsent, [], `${name} lost reactions`)
 }
 
 /** An edit or a deletion may be left out only when its message was deleted. */
@@ -86,8 +86,9 @@ export function checkThread(device: Device, service: MemoryService, convoId: str
   const from = hasMore[convoId] ? (held[0]?.ts ?? -Infinity) : -Infinity
   const to = hasMoreNewer[convoId] ? (held.at(-1)?.ts ?? Infinity) : Infinity
 
-  // After an outage only the newest page is asked for again, so an older message may be as it was before.
-  const newestPageFrom = all.at(-NEWEST_PAGE_SIZE)?.ts ?? -Infinity
+  // After an outage only the newest page is asked for again, so an older message may be as it was before. Who reads old
+  // messages after a jump keeps them.
+  const newestPageFrom = hasMoreNewer[convoId] ? Infinity : (all.at(-NEWEST_PAGE_SIZE)?.ts ?? -Infinity)
   const isOutdated = ({ id, ts }: ChatMessage) => ts < newestPageFrom && device.missedChangeOf(id)
   const existing = new Set(all.map(({ id }) => id))
   const seen = (message: ChatMessage) => (isOutdated(message) ? message.id : essenceOf(message))

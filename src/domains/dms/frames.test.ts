@@ -56,7 +56,7 @@ test.each<[Partial<ChatMessage>, string, boolean]>([
   expect(dms.get().mentionUnread).toEqual(mentionsMe ? { ada: 1 } : {})
 })
 
-test("counts follow the server's list and reads elsewhere, but for the conversation on screen", () => {
+test("counts follow the server's list and reads elsewhere, but for what is there to be read on screen", () => {
   const dms = testDms()
   dms.handle(UNREAD_LIST)
   dms.handle({ type: 'read-elsewhere', kind: 'group', id: 'ada', upToTs: 4 })
@@ -66,7 +66,15 @@ test("counts follow the server's list and reads elsewhere, but for the conversat
 
   dms.setActiveConversation('ada')
   dms.handle(UNREAD_LIST)
+  expect(dms.get().unread).toEqual({ ada: 2 })
+  dms.page([1, 2])
+  dms.handle(UNREAD_LIST)
   expect(dms.get().unread).toEqual({})
+
+  dms.connect()
+  dms.handle(UNREAD_LIST)
+  dms.receive(messageAt(9))
+  expect(dms.get().unread).toEqual({ ada: 3 })
 })
 
 test('a read is reported once, and again when the server turns out not to have it', () => {

@@ -146,6 +146,20 @@ test('reading on from a jumped window lengthens it, up to the present', () => {
   expect(dms.times()).toEqual(range(9, 14))
 })
 
+test('old messages that someone reads stay over an outage, and the newest are read anew once they are reached', () => {
+  const dms = parked()
+  dms.setActiveConversation('ada')
+  dms.connect()
+  dms.handle({ type: 'conversation-list', conversations: [{ kind: 'dm', id: 'ada', unread: 2, lastActivityTs: 13 }] })
+  expect([dms.takeSent(), dms.times(), dms.get().unread]).toEqual([[], [9, 10, 11], { ada: 2 }])
+
+  dms.loadNewerHistory('ada')
+  dms.page([10, 11, 12, 13], { aroundId: 'm11' })
+  expect(dms.takeSent()).toEqual([{ ...NEWEST_PAGE, aroundId: 'm11' }, NEWEST_PAGE])
+  dms.page([10, 12, 13])
+  expect(dms.times()).toEqual([9, 10, 12, 13])
+})
+
 test('a page for reading on is dropped when the present has come first', () => {
   const dms = parked()
   dms.loadNewerHistory('ada')

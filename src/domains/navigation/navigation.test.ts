@@ -79,6 +79,15 @@ test('opening a conversation reads it, and remembers how much was unread', () =>
   expect(reads()).toMatchObject([{ upToTs: 3 }])
 })
 
+test('what was unread when a conversation opened is not unread again after a call', () => {
+  const { result, change, receive } = navigation()
+  receive(1)
+  act(() => result.current.activate('dm:ada'))
+  change({ inCall: true })
+  change({})
+  expect(result.current).toMatchObject({ selectedFriend: 'ada', openUnread: 0 })
+})
+
 test.each([{ focused: false }, { inCall: true }])('a message that arrives with %o is read only afterwards', (away) => {
   const { dms, result, change, reads, receive } = navigation()
   act(() => result.current.navFriend('ada'))
@@ -123,6 +132,27 @@ test('a conversation keeps its badge until something of it is there to read', ()
   expect(dms.get().unread.ada).toBe(2)
   act(() => dms.page([1, 2], { hasMore: false }))
   expect(dms.get().unread.ada).toBe(0)
+})
+
+test('after an outage a conversation is read only once the missed messages have come', () => {
+  const { dms, result, reads, receive } = navigation()
+  receive(1)
+  act(() => dms.connect())
+  act(() => result.current.navFriend('ada'))
+  expect([dms.get().unread.ada, reads()]).toEqual([1, []])
+  act(() => dms.page([1, 2]))
+  expect([dms.get().unread.ada, reads()]).toMatchObject([0, [{ upToTs: 2 }]])
+})
+
+test('a search hit among old messages that are open isn’t swept away by the newest page', () => {
+  const { dms, result } = navigation()
+  act(() => result.current.navFriend('ada'))
+  dms.jumpToMessage('ada', 'm10')
+  act(() => dms.page([9, 10, 11], { aroundId: 'm10', hasMoreNewer: true }))
+  dms.takeSent()
+  dms.landOnMessage('ada', 'm9')
+  act(() => result.current.activate('dm:ada'))
+  expect(dms.takeSent()).toEqual([])
 })
 
 test('a group is reported read once the window has the focus again, and closing it leaves it', () => {

@@ -5,7 +5,7 @@ import type { DmsApi } from '../dms/index.ts'
 import type { GroupsApi } from '../groups/index.ts'
 import type { SecretDmsApi } from '../secret/index.ts'
 import { channelToOpen, saveLastChannel } from './last-channels.ts'
-import { isChannelLoaded, isDmLoaded, isGroupLoaded } from './loaded.ts'
+import { type HeldThread, heldChannel, heldDm, heldGroup, isLoaded } from './loaded.ts'
 import { FRIENDS_PLACE, type Place, placeAlive, type WorldSources, worldOf } from './places.ts'
 import { isResuming } from './thread-places.ts'
 import type { CallHistory } from './use-activity-bumps.ts'
@@ -22,9 +22,12 @@ export interface SelectionOptions {
   openConvos: Pick<OpenConversations, 'open' | 'bump' | 'close'>
 }
 
-/** Back to a reader among old messages: the newest page would replace them, as it must after an outage. */
-const staysInThePast = (ref: string, hasMoreNewer: boolean | undefined, staleUpTo: number | undefined) =>
-  isResuming(ref) && hasMoreNewer === true && staleUpTo === undefined
+/**
+ * The newest page would replace old messages that a jump has loaded. They stay where Back returns to them, unless there
+ * was an outage since, and where the thread is to show a message: that may be one of them.
+ */
+const staysInThePast = (ref: string, { hasMoreNewer, staleUpTo, jumpTarget }: HeldThread) =>
+  hasMoreNewer === true && (jumpTarget !== undefined || (isResuming(ref) && staleUpTo === undefined))
 
 /** What the home screen shows, and what opening each kind of place involves. */
 export function createSelection({ gateway, openConvos }: SelectionOptions) {
@@ -46,8 +49,9 @@ export function createSelection({ gateway, openConvos }: SelectionOptions) {
     const dms = gateway.dms.get()
     show({ kind: 'dm', id }, dms.unread[id] ?? 0)
     listInRail(id, dms.dms[id], gateway.calls.get().callEvents[id])
-    if (!staysInThePast(`dm:${id}`, dms.hasMoreNewerHistory[id], dms.staleUpTo[id])) dms.requestHistory(id)
-    if (isDmLoaded(dms, id)) dms.markRead(id)
+    const held = heldDm(dms, id)
+    if (!staysInThePast(`dm:${id}`, held)) dms.requestHistory(id)
+    if (isLoaded(held)) dms.markRead(id)
   }
 
   function selectSecret(id: string) {
@@ -59,9 +63,9 @@ export function createSelection({ gateway, openConvos }: SelectionOptions) {
     const groups = gateway.groups.get()
     show({ kind: 'group', id }, groups.groupUnread[id] ?? 0)
     listInRail(id, groups.groupMessages[id])
-    const stays = staysInThePast(`group:${id}`, groups.groupHasMoreNewer[id], groups.groupStaleUpTo[id])
-    if (!stays) groups.requestGroupHistory(id)
-    if (isGroupLoaded(groups, id)) groups.markGroupRead(id)
+    const held = heldGroup(groups, id)
+    if (!staysInThePast(`group:${id}`, held)) groups.requestGroupHistory(id)
+    if (isLoaded(held)) groups.markGroupRead(id)
   }
 
   function showInCommunity(place: Place & { communityId: string }, openUnread?: number) {
@@ -73,14 +77,10 @@ export function createSelection({ gateway, openConvos }: SelectionOptions) {
   function selectChannel(communityId: string, channelId: string) {
     const channels = gateway.communities.get()
     saveLastChannel(communityId, channelId)
-    const stays = staysInThePast(
-      `chan:${channelId}`,
-      channels.channelHasMoreNewer[channelId],
-      channels.channelStaleUpTo[channelId],
-    )
-    if (!stays) channels.requestChannelHistory(communityId, channelId)
+    const held = heldChannel(channels, channelId)
+    if (!staysInThePast(`chan:${channelId}`, held)) channels.requestChannelHistory(communityId, channelId)
     showInCommunity({ kind: 'channel', communityId, channelId }, channels.channelUnread[channelId] ?? 0)
-    if (isChannelLoaded(channels, channelId)) channels.markChannelRead(channelId)
+    if (isLoaded(held)) channels.markChannelRead(channelId)
   }
 
   function selectCommunity(communityId: string) {
@@ -115,6 +115,9 @@ export function createSelection({ gateway, openConvos }: SelectionOptions) {
     if (awaited) selectCommunity(awaited)
   }
 
+  /** A call covers the home screen. The thread that it uncovers later has only what is unread by then. */
+  const forgetOpenUnread = () => show(state.get().place, 0)
+
   const selectors = {
     showFriends,
     selectFriend,
@@ -125,7 +128,7 @@ export function createSelection({ gateway, openConvos }: SelectionOptions) {
     selectCalendar: (communityId: string) => showInCommunity({ kind: 'calendar', communityId }),
     selectMyCalendar: () => show({ kind: 'my-calendar' }),
   }
-  return { state, world, selectors, closeConvo, leaveIfGone, openAwaited }
+  return { state, world, selectors, closeConvo, leaveIfGone, openAwaited, forgetOpenUnread }
 }
 
 export type Selectors = ReturnType<typeof createSelection>['selectors']

@@ -36,6 +36,10 @@ export function useCallForeground(view: 'home' | 'call', nav: SelectionNav) {
   })
   const foregroundCall = useStable(() => setCallMinimized(false))
   const showingCall = inCall && !callMinimized
+  const { forgetOpenUnread } = nav
+  useLayoutEffect(() => {
+    if (showingCall) forgetOpenUnread()
+  }, [showingCall, forgetOpenUnread])
 
   function go(place: NavPlace) {
     if (place.kind === 'call') return foregroundCall()

@@ -8,11 +8,12 @@ import { type Place, placeAlive, recordsAt, type World } from './places.ts'
 import { createSelection, type SelectionOptions, type Selectors } from './selection.ts'
 
 /** The functions stay the same for the page's life. */
-export type SelectionNav = Selectors & { place: Place; world: Source<World> }
+export type SelectionNav = Selectors & { place: Place; world: Source<World>; forgetOpenUnread(): void }
 
 /** What the home screen shows. It starts on the friends page. The options are read once. */
 export function useConversationSelection(options: SelectionOptions) {
-  const { state, world, selectors, closeConvo, leaveIfGone, openAwaited } = useOnce(() => createSelection(options))
+  const selection = useOnce(() => createSelection(options))
+  const { state, world, selectors, closeConvo, leaveIfGone, openAwaited, forgetOpenUnread } = selection
   const { place, openUnread } = useStore(state)
 
   // After a draw, not on each change: a burst of frames may pass through states in which the place is missing.
@@ -30,7 +31,7 @@ export function useConversationSelection(options: SelectionOptions) {
     openAwaited()
   }, [communityIds, listArrived, openAwaited])
 
-  const nav: SelectionNav = useSameRecord({ ...selectors, place, world })
+  const nav: SelectionNav = useSameRecord({ ...selectors, place, world, forgetOpenUnread })
   return { ...idsAt(place), ...selectors, openUnread, closeConvo, nav }
 }
 

@@ -6,7 +6,7 @@ import { useStable } from '../../ground/state/latest.ts'
 import { useCommunitiesApi } from '../communities/index.ts'
 import { useDmsApi } from '../dms/index.ts'
 import { useGroupsApi } from '../groups/index.ts'
-import { isChannelLoaded, isDmLoaded, isGroupLoaded } from './loaded.ts'
+import { heldChannel, heldDm, heldGroup, isLoaded } from './loaded.ts'
 
 interface Reader {
   focused: boolean
@@ -39,7 +39,7 @@ function useReading({ id, loaded, messages, markRead, sendRead }: Thread, { focu
 
 export function useDmReadSync({ activeDmId: id, ...reader }: Reader & { activeDmId: string | null }): void {
   const { setActive, ...thread } = useDmsApi((api) => ({
-    loaded: id !== null && isDmLoaded(api, id),
+    loaded: id !== null && isLoaded(heldDm(api, id)),
     messages: api.dms[id ?? ''],
     markRead: api.markRead,
     sendRead: api.sendRead,
@@ -51,7 +51,7 @@ export function useDmReadSync({ activeDmId: id, ...reader }: Reader & { activeDm
 
 export function useGroupReadSync({ activeGroupId: id, ...reader }: Reader & { activeGroupId: string | null }): void {
   const { setActive, ...thread } = useGroupsApi((api) => ({
-    loaded: id !== null && isGroupLoaded(api, id),
+    loaded: id !== null && isLoaded(heldGroup(api, id)),
     messages: api.groupMessages[id ?? ''],
     markRead: api.markGroupRead,
     sendRead: api.sendGroupRead,
@@ -71,7 +71,7 @@ export function useChannelReadSync({ inHome, channel, ...reader }: ChannelReader
   const active = inHome ? channel : null
   const id = active?.channelId ?? null
   const { setActive, sendChannelRead, ...thread } = useCommunitiesApi((api) => ({
-    loaded: id !== null && isChannelLoaded(api, id),
+    loaded: id !== null && isLoaded(heldChannel(api, id)),
     messages: api.channelMessages[id ?? ''],
     markRead: api.markChannelRead,
     sendChannelRead: api.sendChannelRead,

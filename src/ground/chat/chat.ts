@@ -11,6 +11,7 @@ import {
   awaitsPage,
   isNewMessage,
   isParked,
+  isStale,
   NO_THREADS,
   prunedThreads,
   reconnected,
@@ -45,11 +46,13 @@ export function createChat(kind: ChatKind, link: () => ChatLink, environment: Ch
   const threads = createStore(NO_THREADS)
   const paging = createPaging(threads, clock, kind.requestPage)
   const pending = createPendingSends(kind.sendType, link, environment)
-  const reading = createReading(() => link().isFocused?.() ?? true, kind.reportRead)
+  const reading = createReading({
+    isFocused: () => link().isFocused?.() ?? true,
+    isParked: (key) => isParked(threads.get(), key),
+    isLoaded: (key) => key in threads.get().messages && !isStale(threads.get(), key),
+    reportRead: kind.reportRead,
+  })
   const typing = createTypingMarks(clock)
-
-  /** The reader sees the conversation's newest messages as they come. */
-  const isViewed = (key: string) => reading.isOnScreen(key) && !isParked(threads.get(), key)
 
   /** Every conversation is looked through: one may quote a message without holding it. */
   function changeEverywhere(change: (messages: Messages) => Messages) {
@@ -64,13 +67,14 @@ export function createChat(kind: ChatKind, link: () => ChatLink, environment: Ch
     pending,
     reading,
     typing,
-    isViewed,
+    isViewed: reading.isViewed,
 
     onAuthOk({ echoesNonces, canJump }: { echoesNonces: boolean; canJump: boolean }) {
       pending.onAuthOk(echoesNonces)
       threads.set(reconnected(threads.get(), canJump))
       const open = reading.openKey()
-      if (open !== null) paging.requestHistory(open)
+      // The newest page would take away the old messages that someone is reading after a jump.
+      if (open !== null && !isParked(threads.get(), open)) paging.requestHistory(open)
     },
 
     onServerCounts(listed: readonly ServerCounts[]) {
@@ -91,7 +95,7 @@ export function createChat(kind: ChatKind, link: () => ChatLink, environment: Ch
         if (parked) paging.returnToPresent(key)
         return false
       }
-      if (!isViewed(key)) reading.badges.update((badges) => oneMoreUnread(badges, key, mentionsMe))
+      if (!reading.isReadAlong(key)) reading.badges.update((badges) => oneMoreUnread(badges, key, mentionsMe))
       return true
     },
 
@@ -99,6 +103,8 @@ export function createChat(kind: ChatKind, link: () => ChatLink, environment: Ch
       if (!awaitsPage(threads.get(), key, page, clock.monotonic())) return
       threads.set(withPage(threads.get(), key, page))
       pending.onHistory(key, threads.get().messages[key] ?? [], page)
+      // Reading on has led to the present from messages that were held over an outage.
+      if (page.aroundId !== undefined && isStale(threads.get(), key)) paging.requestHistory(key)
     },
 
     onEdited: (messageId: string, edit: MessageEdit) => changeEverywhere((list) => applyEdit(list, messageId, edit)),

@@ -131,11 +131,7 @@ export const pushResyncCut = (cuts: ByKey<readonly number[]>, held: ByKey<Messag
   )
 
 export const newestHeld = (held: ByKey<Messages>): ByKey<number> =>
-  Object.fromEntries(
-    Object.entries(held)
-      .filter(([, messages]) => messages.length > 0)
-      .map(([key, messages]) => [key, newestTs(messages)]),
-  )
+  Object.fromEntries(Object.entries(held).map(([key, messages]) => [key, Math.max(0, newestTs(messages))]))
 
 /** The side items of a thread (calls, transfers) that belong between its loaded messages. */
 export function inLoadedWindow<Item extends { ts: number }>(

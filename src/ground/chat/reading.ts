@@ -9,8 +9,10 @@ interface Reading {
   setActive(key: string | null): void
   /** The conversation that was active last, which a reconnect loads again. */
   openKey(): string | null
-  /** Active in a window that has the focus. */
-  isOnScreen(key: string): boolean
+  /** The reader sees the conversation's newest messages as they come. */
+  isViewed(key: string): boolean
+  /** What comes is read at once. After an outage that is so only when the missed messages have come. */
+  isReadAlong(key: string): boolean
   markRead(key: string): void
   /** Reports a read unless the server was already told of a later one. */
   sendRead(key: string, upToTs: number): void
@@ -22,7 +24,16 @@ interface Reading {
   reset(): void
 }
 
-export function createReading(isFocused: () => boolean, reportRead: (key: string, upToTs: number) => void): Reading {
+interface ReadingOptions {
+  isFocused(): boolean
+  /** The conversation shows old messages, after a jump. */
+  isParked(key: string): boolean
+  /** The newest messages are held. */
+  isLoaded(key: string): boolean
+  reportRead(key: string, upToTs: number): void
+}
+
+export function createReading({ isFocused, isParked, isLoaded, reportRead }: ReadingOptions): Reading {
   const badges = createStore(NO_BADGES)
   let active: string | null = null
   let open: string | null = null
@@ -30,7 +41,8 @@ export function createReading(isFocused: () => boolean, reportRead: (key: string
   /** As `sentReads`, but never forgotten while the conversation exists. */
   let lastReads: ByKey<number> = {}
 
-  const isOnScreen = (key: string) => key === active && isFocused()
+  const isViewed = (key: string) => key === active && isFocused() && !isParked(key)
+  const isReadAlong = (key: string) => isViewed(key) && isLoaded(key)
 
   return {
     badges,
@@ -39,7 +51,8 @@ export function createReading(isFocused: () => boolean, reportRead: (key: string
       open = key ?? open
     },
     openKey: () => active ?? open,
-    isOnScreen,
+    isViewed,
+    isReadAlong,
     markRead: (key) => badges.set(markedRead(badges.get(), key)),
     sendRead(key, upToTs) {
       if (upToTs <= (sentReads[key] ?? 0)) return
@@ -51,11 +64,11 @@ export function createReading(isFocused: () => boolean, reportRead: (key: string
       const serverUnread = new Set(listed.filter(({ unread }) => unread).map(({ id }) => id))
       // The read may have been lost with its socket, and a thread on screen that hasn't changed won't report it again.
       for (const [key, upToTs] of Object.entries(lastReads)) {
-        if (serverUnread.has(key) && isOnScreen(key)) reportRead(key, upToTs)
+        if (serverUnread.has(key) && isViewed(key)) reportRead(key, upToTs)
       }
       sentReads = sentReadsToKeep(sentReads, serverUnread)
-      const offScreen = listed.filter(({ id }) => !isOnScreen(id))
-      badges.set(withServerCounts(badges.get(), offScreen))
+      const unseen = listed.filter(({ id }) => !isReadAlong(id))
+      badges.set(withServerCounts(badges.get(), unseen))
     },
     forgetSentReads() {
       sentReads = {}

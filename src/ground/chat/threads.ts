@@ -50,6 +50,9 @@ const BEFORE_ALL_MESSAGES: readonly number[] = [0]
 /** The thread shows a jumped window, to which live messages are not added. */
 export const isParked = (threads: Threads, key: string): boolean => threads.hasMoreNewer[key] === true
 
+/** The newest messages may be as they were before an outage. */
+export const isStale = (threads: Threads, key: string): boolean => key in threads.staleUpTo && !isParked(threads, key)
+
 export function isNewMessage(threads: Threads, key: string, { id, ts }: ChatMessage): boolean {
   if (isParked(threads, key) && ts <= (threads.passedUpTo[key] ?? -Infinity)) return false
   const held = threads.messages[key] ?? []
@@ -93,6 +96,7 @@ export function withPage(threads: Threads, key: string, page: HistoryPage): Thre
     page,
   )
   const isBackward = page.before !== undefined
+  const isOnward = page.aroundId !== undefined && threads.jumps[key]?.onward === true
   // An older page on its way fits only while the list still starts where that page ends.
   const olderStillFits = !isBackward && threads.olderRequests[key]?.before === merged.messages[0]?.ts
   return patched(threads, {
@@ -100,7 +104,7 @@ export function withPage(threads: Threads, key: string, page: HistoryPage): Thre
     hasMore: withKey(threads.hasMore, key, merged.hasMore),
     hasMoreNewer: withKey(threads.hasMoreNewer, key, merged.hasMoreNewer),
     cuts: isBackward ? threads.cuts : cutsAfter(page, threads.cuts, key),
-    staleUpTo: isBackward ? threads.staleUpTo : without(threads.staleUpTo, key),
+    staleUpTo: isBackward || isOnward ? threads.staleUpTo : without(threads.staleUpTo, key),
     jumps: page.aroundId === undefined ? threads.jumps : without(threads.jumps, key),
     olderRequests: olderStillFits ? threads.olderRequests : without(threads.olderRequests, key),
   })

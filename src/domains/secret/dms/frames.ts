@@ -22,6 +22,7 @@ function onAuthOk(dms: DmCore, frame: ServerFrameOf<'auth-ok'>) {
   dms.gen = gen
   dms.replies.giveUpAll()
   dms.chains.dropFetches()
+  dms.threads.noteOutage()
   dms.setEnabled(isSwitchedOn(frame))
   dms.queue.requeue()
   void dms.outbox.restore(gen)

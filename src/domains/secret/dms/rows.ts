@@ -49,10 +49,14 @@ function rowFor(record: ChatMessage, held: SecretRow | undefined): SecretRow {
 
 const inOrder = (a: SecretRow, b: SecretRow) => a.ts - b.ts || (a.id < b.id ? -1 : 1)
 
-/** With `replace`, the rows that the records don't name are dropped. */
-export function upsertRows(rows: readonly SecretRow[], records: readonly ChatMessage[], replace = false): SecretRow[] {
+/** `stays` decides about the rows that the records don't name. */
+export function upsertRows(
+  rows: readonly SecretRow[],
+  records: readonly ChatMessage[],
+  stays: (row: SecretRow) => boolean = () => true,
+): SecretRow[] {
   const held = new Map(rows.map((row) => [row.id, row]))
-  const next = new Map(replace ? [] : held)
+  const next = new Map(rows.filter(stays).map((row) => [row.id, row]))
   for (const record of records) next.set(record.id, rowFor(record, held.get(record.id)))
   return [...next.values()].sort(inOrder)
 }

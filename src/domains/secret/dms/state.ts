@@ -45,6 +45,8 @@ export interface SecretThreadState {
   messages: readonly SecretRow[]
   hasMore: boolean
   loading: boolean
+  /** From a reconnect until the next newest page: rows after this time may be missing. */
+  staleUpTo: number | null
   /** How far the peer has read, and when. */
   readUpTo: number | null
   readAt: number | null
@@ -115,6 +117,7 @@ export const EMPTY_THREAD: SecretThreadState = {
   messages: [],
   hasMore: false,
   loading: false,
+  staleUpTo: null,
   readUpTo: null,
   readAt: null,
   typing: false,

@@ -42,6 +42,12 @@ export class Threads extends Subject {
     if (peerId) this.changeRows(peerId, (row) => (row.id === id ? patched(row, patch(row)) : row))
   }
 
+  /** What was written during the outage is known only once a newest page has come. */
+  noteOutage(): void {
+    for (const [peerId, { messages, staleUpTo }] of Object.entries(this.dms.state.byPeer))
+      this.set(peerId, { staleUpTo: staleUpTo ?? messages.at(-1)?.ts ?? null })
+  }
+
   removeRow(id: string): void {
     const peerId = this.peerOf(id)
     if (peerId) this.set(peerId, { messages: this.of(peerId).messages.filter((row) => row.id !== id) })

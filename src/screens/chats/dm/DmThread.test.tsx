@@ -77,6 +77,13 @@ test('a running call is joined, not started again, and replaces the request to c
   expect(onJoinCall).toHaveBeenCalledWith(ADA, 'r')
 })
 
+test('what came while a call covered the conversation stands under the divider', () => {
+  const { hear, show } = inDomains(<p>The call</p>)
+  hear(page([1, 2], false), { type: 'dm', message: messageAt(3) })
+  show(host({ unreadCount: 0 }))
+  screen.getByText('1 new message', { selector: 'p' })
+})
+
 test('a transfer that was watched stays when it ends, though it lies before the loaded messages', () => {
   const withFiles = (phase: TransferView['phase']) =>
     host({

@@ -71,7 +71,7 @@ function PlainDmThreadHost(props: PlainProps) {
       {...secretEntry}
       {...{ presenceLive, waitingForConnection, aiDrafts }}
       history={{ messages, hasMore, hasMoreNewer, ...pagingWith(id, dms, features.jumpToMessage === true) }}
-      unreadCount={props.unreadCount ?? unread}
+      unreadCount={Math.max(props.unreadCount ?? 0, unread)}
       files={files}
       onSend={(body, extra) => dms.sendDm(id, body, extra)}
       onTyping={(isTyping) => dms.sendDmTyping(id, isTyping)}

@@ -1,4 +1,4 @@
-import { act, render, screen, within } from '@testing-library/react'
+import { act, render, renderHook, screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '../../../../shared/frames/index.ts'
@@ -8,6 +8,7 @@ import { secretDraftKey, writeDraft } from '../../../domains/drafts/index.ts'
 import { KIT_PIN, ME, openThread, said, settle } from '../../../domains/secret/dms/test-threads.ts'
 import { playSync } from '../../../domains/secret/identity/test-sync.ts'
 import { controllerSlice } from '../../../domains/secret/sync.ts'
+import { useCoversConversation } from '../../../ground/state/covered.ts'
 import { derived } from '../../../ground/state/source.ts'
 import { ConfirmProvider, ToastProvider } from '../../../ground/ui/feedback/index.ts'
 import { SecretThreadHost } from './SecretThreadHost.tsx'
@@ -42,7 +43,7 @@ async function show(rows: ChatMessage[], unreadCount = 0) {
 
 const composer = () => screen.queryByRole('textbox')
 
-test('a window in the background sends no read receipt; the focus does', async () => {
+test('what a background window or the settings hide is not reported read until it is seen', async () => {
   const focus = { push(_focused: boolean) {}, answer(_focused: boolean) {} }
   const notifications = {
     dismiss: vi.fn(),
@@ -59,6 +60,12 @@ test('a window in the background sends no read receipt; the focus does', async (
   act(() => focus.push(true))
   expect(me.sentOf('dm-read')).toEqual([{ type: 'dm-read', secret: true, withUserId: 'kit', upToTs: message.ts }])
   expect(notifications.dismiss.mock.calls).toEqual([['sdm:kit', message.ts]])
+
+  const settings = renderHook(useCoversConversation)
+  await act(() => me.hear({ type: 'dm', message: { ...said('b', 'again'), ts: message.ts + 1 } }))
+  expect(me.sentOf('dm-read')).toHaveLength(1)
+  settings.unmount()
+  expect(me.sentOf('dm-read')).toHaveLength(2)
 })
 
 test('rows show what was signed, and the divider stands above the unread ones once they have opened', async () => {
@@ -72,6 +79,20 @@ test('rows show what was signed, and the divider stands above the unread ones on
   const log = screen.getByRole('log')
   expect(log.textContent).toMatch(/the question.*Signature check failed.*1 new message.*the question.*the answer/)
   expect(log.textContent).not.toContain('hidden')
+})
+
+test('after an outage, the divider and the read receipt wait for the missed messages', async () => {
+  const rows = ['a', 'b', 'c'].map((id, at) => ({ ...said(id, `words ${id}`), ts: at + 1 }))
+  const me = await show(rows.slice(0, 2), 1)
+  me.unmount()
+  const readBefore = me.sentOf('dm-read').length
+  await act(me.connect)
+  me.draw()
+  expect([screen.queryByText('1 new message'), me.sentOf('dm-read').length]).toEqual([null, readBefore])
+
+  await act(() => me.page(rows))
+  expect(screen.getByRole('log').textContent).toMatch(/words b.*1 new message.*words c/)
+  expect(me.sentOf('dm-read').at(-1)).toMatchObject({ upToTs: 3 })
 })
 
 test('a changed number blocks the composer until it is accepted; a red friend leaves only the banner', async () => {

@@ -10,6 +10,7 @@ import {
 } from '../../../domains/secret/index.ts'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
 import { useWaitingForConnection } from '../../../ground/gateway/use-waiting-for-connection.ts'
+import { useConversationCovered } from '../../../ground/state/covered.ts'
 import { useToast } from '../../../ground/ui/feedback/index.ts'
 import { LazyIsland } from '../../../ground/ui/panes/index.ts'
 import { SecretLimitsModal } from '../../secret/index.ts'
@@ -29,13 +30,16 @@ export type SecretThreadProps = Omit<DmThreadHostProps, 'secret' | 'compact' | '
 export function SecretThreadHost(props: SecretThreadProps) {
   const { userId: peerId, displayName: name } = props.friend
   const { controller, thread, queue, unread, block, wasOpened } = useSecretThread(peerId)
-  const { messages: records, hasMore, loading, readUpTo, readAt, typing } = thread ?? EMPTY_THREAD
+  const { messages: records, hasMore, loading, staleUpTo, readUpTo, readAt, typing } = thread ?? EMPTY_THREAD
   const blocked = isBlocking(block)
   const messages = useRows(records, props.selfId, name)
   const pendingSends = useMemo(() => secretPendingRows(queue, peerId, blocked), [queue, peerId, blocked])
   const [showsLimits, setShowsLimits] = useState(false)
   const toast = useToast()
-  useReadMarks(controller, peerId, records.at(-1)?.ts, unread)
+  const historyStale = staleUpTo !== null
+  const covered = useConversationCovered()
+  useEffect(() => (covered ? undefined : showSecretThread(peerId)), [peerId, covered])
+  useReadMarks(controller, peerId, covered || historyStale ? undefined : records.at(-1)?.ts, unread)
 
   const secret = {
     ...useStrips(props, block, () => setShowsLimits(true)),
@@ -69,7 +73,7 @@ export function SecretThreadHost(props: SecretThreadProps) {
         {...props}
         {...useMessageActions(controller, props)}
         {...useCall(props)}
-        {...{ secret, pendingSends, typing }}
+        {...{ secret, pendingSends, typing, historyStale }}
         history={{ messages, hasMore, hasMoreNewer: false, onLoadOlder, onLoadNewer() {} }}
         // No page is coming while this device can't read secret chats.
         historyLoaded={
@@ -77,7 +81,7 @@ export function SecretThreadHost(props: SecretThreadProps) {
         }
         readUpTo={readUpTo ?? 0}
         readAt={readAt ?? undefined}
-        unreadCount={props.unreadCount ?? unread}
+        unreadCount={Math.max(props.unreadCount ?? 0, unread)}
         presenceLive={useConnectionApi(({ presenceLive }) => presenceLive)}
         waitingForConnection={useWaitingForConnection()}
       />
@@ -111,7 +115,6 @@ function useSecretThread(peerId: string) {
     if (isEnabled) controller?.open(peerId)
     setOpened(isEnabled)
   }, [controller, peerId, isEnabled])
-  useEffect(() => showSecretThread(peerId), [peerId])
   return { ...held, block, wasOpened }
 }
 

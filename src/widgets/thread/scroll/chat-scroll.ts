@@ -22,6 +22,16 @@ export interface ChatScrollOptions {
 
 export type ChatScroll = ReturnType<typeof createChatScroll>
 
+interface Landing {
+  until: number
+  restore: SavedThreadScroll | null
+}
+
+const newLanding = (restore: SavedThreadScroll | null): Landing => ({
+  until: systemClock.monotonic() + LANDING_SETTLE_MS,
+  restore,
+})
+
 /**
  * Sets a thread's first position, follows new messages and asks for pages. A row that changes size above the view is
  * left to the browser's scroll anchoring. None of this is drawn state, so scrolling redraws nothing.
@@ -29,8 +39,9 @@ export type ChatScroll = ReturnType<typeof createChatScroll>
 export function createChatScroll(options: () => ChatScrollOptions) {
   /** The view follows the newest message. */
   let pinned = true
-  let landing: { until: number; restore: SavedThreadScroll | null } | null = null
+  let landing: Landing | null = null
   let inPlaceHold = false
+  let turnovers = 0
   let lastTop = 0
   let lastSize = ''
   let reading: { words: Element; top: number } | undefined
@@ -52,11 +63,18 @@ export function createChatScroll(options: () => ChatScrollOptions) {
   function land(scroller: HTMLElement) {
     const { markerSelector } = options()
     if (landing?.restore && !applyAnchor(scroller, landing.restore)) landing.restore = null
-    if (!landing?.restore) {
-      const marker = markerSelector && scroller.querySelector(markerSelector)
-      scroller.scrollTop += marker ? topIn(scroller, marker) - MARKER_MARGIN_PX : scroller.scrollHeight
-    }
-    pinned = nearNewest(scroller)
+    const isRestored = Boolean(landing?.restore)
+    const marker = markerSelector && scroller.querySelector(markerSelector)
+    if (!isRestored) scroller.scrollTop += marker ? topIn(scroller, marker) - MARKER_MARGIN_PX : scroller.scrollHeight
+    // At the end of old messages that a jump has left, the view goes on to the newest when they come.
+    pinned = nearNewest(scroller) || !(isRestored || marker)
+  }
+
+  /** A reader who scrolled among messages that are all gone has no place to keep. */
+  function landAfterTurnover() {
+    const { drawn } = options()
+    if (drawn.turnovers !== turnovers && !pinned) landing = newLanding(null)
+    turnovers = drawn.turnovers
   }
 
   function keepPosition(scroller: HTMLElement) {
@@ -98,7 +116,7 @@ export function createChatScroll(options: () => ChatScrollOptions) {
 
     /** Returns whether the saved position was found. */
     beginLanding(restore: SavedThreadScroll | null): boolean {
-      const begun = { until: systemClock.monotonic() + LANDING_SETTLE_MS, restore }
+      const begun = newLanding(restore)
       landing = begun
       withScroller(keepPosition)
       return begun.restore !== null
@@ -151,6 +169,7 @@ export function createChatScroll(options: () => ChatScrollOptions) {
     onRowsChanged: () =>
       withScroller((scroller) => {
         holdWordsBeingRead(scroller)
+        landAfterTurnover()
         keepPosition(scroller)
       }),
 

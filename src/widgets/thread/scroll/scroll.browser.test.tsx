@@ -157,6 +157,18 @@ test('a jump centres a message that had to be loaded, and Back returns to where 
   expect(screen.queryByText(/new message/)).toBeNull()
 })
 
+test('old messages give way to the present, which opens at its end however late it comes', async () => {
+  const thread = await open({ ...holding(1, 50), hasMoreNewer: true })
+  list().dispatchEvent(new WheelEvent('wheel', { bubbles: true })) // like the time that it takes, this ends the landing
+  await thread.change({ ...holding(1001, 1050), hasMoreNewer: false })
+  expect(fromBottom(list())).toBeLessThan(1)
+
+  await thread.change({ ...holding(1, 50), hasMoreNewer: true })
+  await scrollBy(-900)
+  await thread.change({ ...holding(1001, 1050), hasMoreNewer: false })
+  expect(fromBottom(list())).toBeLessThan(1)
+})
+
 test('Back to a row that only this device has asks the server for nothing', async () => {
   const onJumpTo = vi.fn()
   await open({ ...holding(1, 50), onJumpTo })

@@ -45,6 +45,8 @@ interface Drawn {
   wantedId?: string
   /** The last change brought history, which screen readers must not read out as news. */
   paged: boolean
+  /** How often all that was drawn has gone, as when the present takes the place of a jumped window. */
+  turnovers: number
 }
 
 export type DrawnHistory = ReturnType<typeof useDrawnHistory>
@@ -56,6 +58,7 @@ export function useDrawnHistory(history: ThreadHistory, options: DrawnOptions) {
     parked: history.hasMoreNewer,
     markerSeen: false,
     paged: false,
+    turnovers: 0,
   }))
   const drawn = updated(stored, history, options)
   if (drawn !== stored) setDrawn(drawn)
@@ -75,6 +78,7 @@ export function useDrawnHistory(history: ThreadHistory, options: DrawnOptions) {
     startsLate: start > 0,
     endsEarly: end < all.length,
     paged: drawn.paged,
+    turnovers: drawn.turnovers,
     isBefore: (messageId: string) => all.slice(0, start).some(({ id }) => id === messageId),
     showOlder: useStable(() => (start > 0 ? move(withOlder) : history.onLoadOlder())),
     showNewer: useStable(() => {
@@ -96,9 +100,11 @@ function updated(drawn: Drawn, { messages: all, hasMoreNewer: parked }: ThreadHi
     const rows = index === undefined ? newestRows(all) : rowsAround(all, index)
     next = { ...drawn, rows, parked, paged: all.length > 1, markerSeen: markerId !== undefined }
   } else if (drawn.rows.all !== all && drawn.rows.all.length > 0) {
-    const rows = carriedOver(drawn.rows, all, options.isFollowing(), options.keptId)
+    const carried = carriedOver(drawn.rows, all, options.isFollowing(), options.keptId)
+    const rows = carried ?? newestRows(all)
     const grewAbove = (all[rows.start]?.ts ?? 0) < (drawn.rows.all[drawn.rows.start]?.ts ?? 0)
-    next = { ...drawn, rows, parked, paged: grewAbove || parked || drawn.parked }
+    const turnovers = carried ? drawn.turnovers : drawn.turnovers + 1
+    next = { ...drawn, rows, parked, paged: grewAbove || parked || drawn.parked, turnovers }
   }
 
   if (markerId !== undefined && !next.markerSeen) {

@@ -42,25 +42,22 @@ export function useJump(history: ThreadHistory, drawn: DrawnHistory, chat: ChatS
     setPending(null)
   })
 
-  const forget = useStable(() => {
+  /** Also drops the messages that it waits for: they would take the place of those being read. */
+  const cancelJump = useStable(() => {
+    if (!pending) return
     setPending(null)
     drawn.want(undefined)
+    if (pending.loads) history.onCancelJump?.()
   })
 
   useEffect(() => {
     if (!pending) return
     return systemClock.after(JUMP_TIMEOUT_MS, () => {
-      forget()
+      cancelJump()
       if (pending.onFail) pending.onFail()
       else toast('Could not reach that message.', 'error')
     })
-  }, [pending, forget, toast])
-
-  const cancelJump = useStable(() => {
-    if (!pending) return
-    forget()
-    if (pending.loads) history.onCancelJump?.()
-  })
+  }, [pending, cancelJump, toast])
 
   const jumpToMessage = useStable((messageId: string, options: JumpOptions = {}) => {
     cancelJump()

@@ -57,13 +57,16 @@ export function withNewer(rows: RowWindow, kept: number): RowWindow {
   return start === rows.start && end === rows.end ? rows : { ...rows, start, end }
 }
 
-/** The window after the held messages changed. It grows at an end where nothing was left out, by a page at most. */
-export function carriedOver(before: RowWindow, all: Messages, following: boolean, keptId?: string): RowWindow {
+/**
+ * The window after the held messages changed. It grows at an end where nothing was left out, by a page at most. Null when
+ * none of its messages are held any more.
+ */
+export function carriedOver(before: RowWindow, all: Messages, following: boolean, keptId?: string): RowWindow | null {
   const firstTs = before.all[before.start]?.ts ?? Infinity
   const lastTs = before.all[before.end - 1]?.ts ?? -Infinity
   const first = all.findIndex(({ ts }) => ts >= firstTs)
   const afterLast = all.findLastIndex(({ ts }) => ts <= lastTs) + 1
-  if (first < 0 || first >= afterLast) return newestRows(all)
+  if (first < 0 || first >= afterLast) return null
 
   const start = before.start === 0 ? Math.max(0, first - PAGE_ROWS) : first
   const end = before.end === before.all.length ? Math.min(all.length, afterLast + PAGE_ROWS) : afterLast

@@ -6,6 +6,23 @@ import { HK_ID, ME, openThread, playThreads, said } from '../test-threads.ts'
 
 const ROW = said('a', 'old words')
 
+test('a newest page keeps the earlier rows that it continues, and after an outage leaves no hole', async () => {
+  const at = (ts: number) => ({ ...said(`row ${ts}`, 'words'), ts })
+  const [second, third] = [at(2), at(3)]
+  const me = await openThread([at(1), second])
+  await me.hear({ type: 'dm', message: third })
+  me.controller.open('kit')
+  await me.page([second, third], { hasMore: true })
+  expect(me.shown()).toHaveLength(3)
+
+  await me.connect()
+  await me.page([third, at(4)], { hasMore: true })
+  expect(me.shown()).toHaveLength(4)
+  await me.connect()
+  await me.page([at(6)], { hasMore: true })
+  expect(me.shown()).toHaveLength(1)
+})
+
 test.each([
   [3, 1],
   [4, 0],

@@ -1,6 +1,7 @@
 import type { ChatMessage, ServerFrameOf } from '../../../../../shared/frames/index.ts'
 import { REPLY_MS } from '../../identity/replies.ts'
 import { upsertRows } from '../rows.ts'
+import type { SecretRow, SecretThreadState } from '../state.ts'
 import { Subject } from '../subject.ts'
 
 type Oldest = Pick<ChatMessage, 'id' | 'ts'>
@@ -14,6 +15,13 @@ const pageRequest = (withUserId: string, oldest?: Oldest) =>
   }) as const
 
 const pageKey = (peerId: string, before: number | undefined) => `${peerId}\0${before}`
+
+/** A newest page lists all rows from its oldest on. Earlier ones stay if it reaches back to what was held unbroken. */
+function precedes({ messages, hasMore }: ServerFrameOf<'dm-history'>, { staleUpTo }: SecretThreadState) {
+  const oldestTs = Math.min(...messages.map(({ ts }) => ts))
+  const joins = hasMore === true && oldestTs <= (staleUpTo ?? Infinity)
+  return ({ ts }: SecretRow) => joins && ts < oldestTs
+}
 
 /** The pages of the threads' history. */
 export class Pages extends Subject {
@@ -67,10 +75,10 @@ export class Pages extends Subject {
 
     const isInitial = page.before === undefined && page.aroundId === undefined
     threads.set(peerId, {
-      messages: upsertRows(thread.messages, page.messages, isInitial),
+      messages: upsertRows(thread.messages, page.messages, isInitial ? precedes(page, thread) : undefined),
       hasMore: page.hasMore === true,
       loading: false,
-      ...(isInitial && { readUpTo, readAt: readUpTo === null ? null : readAt }),
+      ...(isInitial && { readUpTo, readAt: readUpTo === null ? null : readAt, staleUpTo: null }),
     })
     void opening.openRows(peerId, page.messages.map(({ id }) => id).reverse())
   }
