@@ -1,4 +1,5 @@
 // What of a drawn message takes the real clipboard, the real shell and the real worker.
+import type { Page } from 'playwright'
 import { test } from 'vitest'
 import { barriersOn } from '../support/accessibility.ts'
 import {
@@ -20,19 +21,28 @@ async function receive(...bodies: string[]) {
   return { client, page }
 }
 
+/** Selects the only message, and copies it into the composer. */
+async function expectCopy(page: Page, words: string) {
+  await messagesOnScreen(page).click({ position: { x: 5, y: 10 } })
+  await messagesOnScreen(page).selectText()
+  await page.keyboard.press('Control+C')
+  await fillComposer(page, '')
+  await composer(page).press('Control+V')
+  await expectDraft(page, words)
+}
+
 test('a spoiler copies as "[spoiler]" until it is revealed', async () => {
   const { page } = await receive('It was ||the butler|| after all')
-  async function expectCopy(words: string) {
-    await messagesOnScreen(page).click({ position: { x: 5, y: 10 } })
-    await messagesOnScreen(page).selectText()
-    await page.keyboard.press('Control+C')
-    await fillComposer(page, '')
-    await composer(page).press('Control+V')
-    await expectDraft(page, words)
-  }
-  await expectCopy('It was [spoiler] after all')
+  await expectCopy(page, 'It was [spoiler] after all')
   await page.getByRole('button', { name: 'Spoiler, click to reveal' }).click()
-  await expectCopy('It was the butler after all')
+  await expectCopy(page, 'It was the butler after all')
+})
+
+test('large emoji copy as one line, also while they move', async () => {
+  const { page } = await receive('🎉👋🏽🇳🇱')
+  await messagesOnScreen(page).hover({ position: { x: 20, y: 20 } }) // which keeps the first one moving
+  await expect(page.locator('.md-content svg').first()).toBeVisible()
+  await expectCopy(page, '🎉👋🏽🇳🇱')
 })
 
 test('a deceptive link warns and opens outside; scripts and raw HTML do nothing', async () => {

@@ -75,6 +75,7 @@ test('reduced motion stops a play at once, and nothing is read for an emoji that
   ])
   await userEvent.hover(emojiAt(0))
   await expectShown(0, 'svg')
+  expect(emojiAt(0).textContent).toBe('🎉') // what is copied meanwhile
   await reduceMotion()
   await expectShown(0, 'img')
 

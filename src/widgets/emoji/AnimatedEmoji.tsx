@@ -76,7 +76,7 @@ export const AnimatedEmoji = memo(function AnimatedEmoji(props: AnimatedEmojiPro
       onPointerLeave={() => setHovered(false)}
     >
       <span ref={box} className="emoji-anim-canvas" aria-hidden hidden={!showsAnimation} />
-      {!showsAnimation && <Emoji char={char} lazy={lazy} />}
+      {showsAnimation ? <span className="emoji-anim-text">{char}</span> : <Emoji char={char} lazy={lazy} />}
     </span>
   )
 })

@@ -62,6 +62,19 @@ test('Escape takes back the question of a ban, and leaves the focus on its entry
   expect(onBanAuthor).toHaveBeenCalledExactlyOnceWith('ada')
 })
 
+test('the focus stays in a menu whose entries change under it', async () => {
+  const props = rowProps(MINE)
+  const { rerender } = render(<List rows={[props]} />)
+  await userEvent.hover(row('Hello'))
+  await openMenu()
+  const item = (name: string) => screen.getByRole('menuitem', { name })
+  act(() => item('Pin message').focus())
+  rerender(<List rows={[{ ...props, m: { ...props.m, pinnedAt: 1 } }]} />)
+  await expectFocus(() => item('Unpin message'))
+  rerender(<List rows={[{ ...props, canReact: false, canPin: false }]} />)
+  await expectFocus(() => item('Reply'))
+})
+
 test('the strip moves to the chip, turns into the picker and back, and Space takes a reaction back', async () => {
   const props = rowProps({ reactions: [{ emoji: '😢', userId: 'me' }] })
   render(<List rows={[props]} />)

@@ -1,5 +1,6 @@
 import type { ChatMessage, MentionEntry } from '../../../shared/frames/index.ts'
 import type { MentionCandidate } from '../composer/index.ts'
+import type { Seed } from './edit/use-row-edit.ts'
 
 /** What a secret thread adds to a message. */
 interface SecretAnnotation {
@@ -100,6 +101,8 @@ export interface MessageBubbleProps extends RowActions, LongTextRow, PendingRow 
   canModerate?: boolean
   /** Without it, the row keeps its edit mode itself. */
   editing?: boolean
+  /** By message id. The thread keeps what is typed into an edit box, since the box may go before it is saved. */
+  unsavedEdits?: Map<string, Seed>
   /** Only for the row that is being edited. */
   mentionCandidates?: readonly MentionCandidate[]
   /** A bot's answer that only this person sees. */

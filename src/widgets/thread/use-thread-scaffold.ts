@@ -7,8 +7,9 @@ import { voicePlayer } from '../../domains/media/index.ts'
 import type { Messages } from '../../ground/chat/history.ts'
 import { useConnectionApi } from '../../ground/gateway/connection-context.ts'
 import { useStable } from '../../ground/state/latest.ts'
+import { useOnce } from '../../ground/state/store.ts'
 import { useTypeToFocus } from '../../ground/ui/overlay/index.ts'
-import { authorLabel, isEditable, type ResolveAuthor } from '../messages/index.ts'
+import { authorLabel, isEditable, type MessageBubbleProps, type ResolveAuthor } from '../messages/index.ts'
 import { copyRows } from './copy/copy-rows.ts'
 import { useFileDrop } from './media/use-file-drop.ts'
 import { type MediaOptions, useThreadMedia } from './media/use-thread-media.ts'
@@ -60,7 +61,7 @@ export function useThreadScaffold(options: ScaffoldOptions) {
   const textCap = options.textCap ?? serverCap
   const rules = useMessageRules(options)
   const longText = useLongTextRows(conversationRef, textCap)
-  const { editingId, setMessageEditing } = useInlineEditing(focusComposer)
+  const { editingId, unsavedEdits, setMessageEditing } = useInlineEditing(focusComposer)
   const position = useThreadPosition(options, editingId, rules.isOwnMessage)
   const reply = useReplyTo(resolveAuthor, focusComposer)
   const media = useThreadMedia(options)
@@ -101,6 +102,7 @@ export function useThreadScaffold(options: ScaffoldOptions) {
       resolveAuthor,
       searchCls: search.searchCls(m.id),
       editing: editingId === m.id,
+      unsavedEdits,
       onEditingChange: setMessageEditing,
       onReply: reply.handleReply,
       onJumpTo: position.jumpToMessage,
@@ -141,12 +143,14 @@ function useMessageRules({ selfId, resolveAuthor, ...given }: ScaffoldOptions): 
 /** One message at a time. */
 function useInlineEditing(focusComposer: () => void) {
   const [editingId, setEditingId] = useState<string>()
+  const unsavedEdits = useOnce((): Required<MessageBubbleProps>['unsavedEdits'] => new Map())
   const setMessageEditing = useStable((messageId: string, editing: boolean) => {
     if (editing) return setEditingId(messageId)
+    unsavedEdits.delete(messageId)
     setEditingId((open) => (open === messageId ? undefined : open))
     focusComposer()
   })
-  return { editingId, setMessageEditing }
+  return { editingId, unsavedEdits, setMessageEditing }
 }
 
 /** Lets the player go on to the conversation's next voice message. */

@@ -1,4 +1,4 @@
-import { act, render, screen, within } from '@testing-library/react'
+import { act, fireEvent, render, screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
 import type { ServerFrame } from '../../../../shared/frames/index.ts'
@@ -130,6 +130,26 @@ test('an edit that crosses one made elsewhere comes back with its words, and can
   await userEvent.keyboard('{Enter}')
   expect(sent(dms)).toMatchObject([{ newBody: 'at six sharp', baseEditedAt: 9 }])
   expect(document.activeElement).toBe(field())
+})
+
+test('what was typed into an edit outlasts a look at a far message, and another edit', async () => {
+  const dms = holding(range(1, 3000))
+  dms.receive(ownMessageAt(3001, { body: 'at six' }))
+  dms.receive(ownMessageAt(3002, { body: 'by the crane' }))
+  dms.receive(messageAt(3003, { replyTo: { id: 'm100', fromUserId: 'ada', body: 'earlier' } }))
+  open(dms)
+  await userEvent.keyboard('{ArrowUp}, below')
+  await userEvent.click(screen.getByTitle('Jump to the original message'))
+  expect(screen.queryByText('by the crane, below')).toBeNull()
+  await userEvent.click(screen.getByText('Jump to present'))
+  fireEvent.contextMenu(screen.getByText('at six'))
+  await userEvent.click(screen.getByText('Edit message'))
+  expect(field('Edit your message').textContent).toBe('at six')
+
+  await userEvent.keyboard('{Escape}{ArrowUp}{Enter}')
+  expect(sent(dms)).toMatchObject([{ newBody: 'by the crane, below', baseEditedAt: 0 }])
+  await userEvent.keyboard('{ArrowUp}')
+  expect(field('Edit your message').textContent).toBe('by the crane')
 })
 
 test('a failed send is retried under its nonce, and discarded only after a question', async () => {

@@ -56,7 +56,8 @@ export function MessageActionMenu(props: MessageActionMenuProps) {
     <ContextMenu
       {...{ id, anchor, placement, onClose, onKeyDown }}
       aria-label="Message actions"
-      menuRevision={asking}
+      // New at every draw: the entries follow the message and the person's rights.
+      menuRevision={{}}
       onBack={asking && stepBack}
       backLabel="Back to the message menu"
     >
@@ -85,13 +86,13 @@ export function MessageActionMenu(props: MessageActionMenuProps) {
 function Entries({ note, pinned, ...offers }: Offers) {
   const noteId = useId()
   const entries = [
-    { icon: Reply, label: 'Reply', act: offers.onReply },
-    { icon: Forward, label: 'Forward', act: offers.onForward },
-    { icon: Copy, label: 'Copy text', act: offers.onCopy },
-    { icon: pinned ? PinOff : Pin, label: pinned ? 'Unpin message' : 'Pin message', act: offers.onPin },
-    { icon: Pencil, label: 'Edit message', act: offers.onEdit },
-    { icon: BotOff, label: offers.stopAiLabel, act: offers.onStopAi, describedBy: note && noteId },
-  ]
+    { offer: 'onReply', icon: Reply, label: 'Reply' },
+    { offer: 'onForward', icon: Forward, label: 'Forward' },
+    { offer: 'onCopy', icon: Copy, label: 'Copy text' },
+    { offer: 'onPin', icon: pinned ? PinOff : Pin, label: pinned ? 'Unpin message' : 'Pin message' },
+    { offer: 'onEdit', icon: Pencil, label: 'Edit message' },
+    { offer: 'onStopAi', icon: BotOff, label: offers.stopAiLabel, 'aria-describedby': note && noteId },
+  ] as const
   return (
     <>
       {note && (
@@ -100,9 +101,9 @@ function Entries({ note, pinned, ...offers }: Offers) {
         </p>
       )}
       {entries.map(
-        ({ icon, label, act, describedBy }) =>
-          act && (
-            <MenuItem key={label} icon={icon} aria-describedby={describedBy} onSelect={() => act()}>
+        ({ offer, icon, label, ...entry }) =>
+          offers[offer] && (
+            <MenuItem key={offer} icon={icon} onSelect={() => offers[offer]?.()} {...entry}>
               {label}
             </MenuItem>
           ),

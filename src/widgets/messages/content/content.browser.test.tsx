@@ -32,6 +32,18 @@ test.each([
   expect(container.textContent).toBe(text)
 })
 
+test('each line reads in the direction of its own language', () => {
+  const text = draw('ok\nنعم!\nok!').querySelector('p')?.firstChild
+  const leftOf = (index: number) => {
+    const range = document.createRange()
+    if (text) range.setStart(text, index)
+    if (text) range.setEnd(text, index + 1)
+    return range.getBoundingClientRect().left
+  }
+  expect(leftOf(6)).toBeLessThan(leftOf(3))
+  expect(leftOf(10)).toBeGreaterThan(leftOf(8))
+})
+
 test('a body too heavy to draw keeps every line as it was written', () => {
   const body = `${'>'.repeat(26)}${'\n\na'.repeat(1000)}`
   expect(draw(body).textContent).toBe(body)

@@ -23,13 +23,13 @@ export function EditBox(props: EditBoxProps) {
 
 function Editor({ row, edit, seed }: EditBoxProps & { seed: Seed }) {
   // A store, so that Enter saves the key before it even when no draw came between the two.
-  const draft = useOnce(() => createStore(seed.text))
+  const draft = useOnce(() => createStore(seed.typed ?? seed.text))
   const value = useStore(draft)
   const submit = useRef<() => void>(null)
 
   function change(text: string) {
     draft.set(text)
-    if (seed.refusal !== undefined) edit.keepRefused(text)
+    edit.keep(seed, text)
   }
 
   return (

@@ -8,6 +8,8 @@ import type { MessageBubbleProps } from '../types.ts'
 /** Where one edit starts from. */
 export interface Seed {
   text: string
+  /** What had become of the text when the box was closed unsaved. */
+  typed?: string
   mentions: MentionEntry[]
   /** The version that the text belongs to: an edit made elsewhere since then must not be overwritten unseen. */
   base: number
@@ -63,6 +65,8 @@ export function useRowEdit(props: MessageBubbleProps) {
     close,
     /** Null while the full text of a long message is missing. */
     seed(): Seed | null {
+      const unsaved = props.unsavedEdits?.get(m.id)
+      if (unsaved) return unsaved
       const base = m.editedAt ?? 0
       const last = lastSubmit.get()
       if (last?.refusal !== undefined) return { ...last, base }
@@ -71,8 +75,12 @@ export function useRowEdit(props: MessageBubbleProps) {
       const { fullText, fullVersion } = props
       return typeof fullText === 'string' ? { text: fullText, mentions, base: fullVersion ?? base } : null
     },
-    /** What is typed into a refused edit outlives the row as well. */
-    keepRefused: (text: string) => lastSubmit.change({ text }),
+    /** For when the row leaves the page, or another edit closes the box. */
+    keep(seed: Seed, typed: string) {
+      if (typed === seed.text) props.unsavedEdits?.delete(m.id)
+      else props.unsavedEdits?.set(m.id, { ...seed, typed })
+      if (seed.refusal !== undefined) lastSubmit.change({ text: typed })
+    },
     save(seed: Seed, text: string, mentions: MentionEntry[] = []) {
       const body = text.trim()
       close()
