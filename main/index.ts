@@ -4,7 +4,7 @@ import { systemClock } from '../shared/clock.ts'
 import { APP_USER_MODEL_ID, LINK_SCHEME } from '../shared/product.ts'
 import { closeInputGate, stopAllAudio, teardownKeybinds } from './calls/index.ts'
 import { initLogger } from './diagnostics/index.ts'
-import { closeAllFiles } from './files/index.ts'
+import { closeAllFiles, hasUnfinishedFiles, savedCopies } from './files/index.ts'
 import { registerAllHandlers } from './handlers/index.ts'
 import { log } from './log.ts'
 import { repairLoginItem } from './login-item.ts'
@@ -38,6 +38,7 @@ const QUIT_STEPS: readonly Step[] = [
   ['update timers', teardownUpdate],
   ['pop-out', closePopout],
   ['files', closeAllFiles],
+  ['copies', savedCopies.endCopies],
   ['media writes', closeAllMediaWrites],
   ['secrets', secretsSettled],
 ]
@@ -95,7 +96,7 @@ function listenToLifecycle() {
 
 /** At shutdown, Windows ends the process without 'will-quit'. Asked to wait, it goes on once the program has quit. */
 function onQuerySessionEnd(event: Electron.Event) {
-  if (!hasUnwrittenSecrets()) return
+  if (!hasUnwrittenSecrets() && !hasUnfinishedFiles()) return
   event.preventDefault()
   systemIsShuttingDown = true
   quit()

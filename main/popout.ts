@@ -23,6 +23,8 @@ function createPopout(title: string): BrowserWindow {
   window.webContents.on('will-navigate', (event) => event.preventDefault())
   // The title names whose video this is; the document's own must not replace it.
   window.on('page-title-updated', (event) => event.preventDefault())
+  // Left open without its page, it would be what the next opening brings up.
+  window.webContents.on('render-process-gone', () => window.isDestroyed() || window.close())
   window.on('closed', () => {
     if (popout !== window) return
     popout = undefined

@@ -147,3 +147,17 @@ test('a call outlives a cut of the room’s socket and a restart for an update, 
   await expectPicture(callTile(a.page, 'Bea'))
   expect(await a.page.evaluate(() => sessionStorage.getItem('left'))).toBeNull()
 })
+
+test('whoever quits while it rings stops the ring, and is logged as having called', async () => {
+  const service = await sharedService()
+  const ada = service.createAccount('Ada')
+  const bea = newFriendOf(service, ada, 'Bea')
+  const [a, b] = [await startSignedIn(service, ada), await borrowCaller(service, bea)]
+  await openConversation(b.page, 'Ada')
+  await a.page.getByRole('button', { name: 'Call Bea', exact: true }).click()
+  const ring = b.page.getByRole('dialog', { name: /^Call from/ })
+  await expect(ring).toBeVisible()
+  await a.quit()
+  await expect(ring).toBeHidden()
+  await expect(messageList(b.page).getByText('Missed call')).toHaveCount(1)
+})

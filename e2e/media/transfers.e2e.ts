@@ -16,6 +16,7 @@ import {
   newVideo,
   offerFile,
   openConversation,
+  signOut,
   stageFiles,
   startSignedIn,
   storedHashes,
@@ -85,4 +86,16 @@ test('a Direct-only video passes the service by, outlasts the receiver’s resta
   expect(storedHashes(beas, 'received')).toEqual([await hashOfFile(video)])
   expect([await link.bytesSent(), await service.storedObjects()]).toEqual([4 * MIB, []])
   expect(JSON.stringify(service.faults.received({}))).not.toContain('launch day')
+})
+
+test('a sign-out takes what is half received with it, and the sender hears of it', async () => {
+  const { borrowAda, startBea } = await friendsWhoOfferFiles()
+  const [{ page }, beas] = await Promise.all([borrowAda(), startBea()])
+  await linkDiesAfter(page, MIB)
+  await offerFile(page, newFile('survey.zip', 3 * MIB))
+  const taken = await takeFile(beas, 'Accept')
+  await expect.poll(taken.written).toBe(MIB)
+  await signOut(beas.page)
+  await expect.poll(taken.written).toBe(0)
+  await expect(transferStatus(page, 'Failed · channel error')).toBeVisible()
 })

@@ -66,6 +66,16 @@ test('a sign-out ends the recovery key, the QR and the run that are open, and th
   expect(service.secretHead(account.id)).toEqual(head)
 })
 
+test('a crash of the page ends the recovery key on the screen, which the new page could not save', async () => {
+  const { client } = await signUpWithSecretChats(await startService(), 'Ada')
+  await openSecretSettings(client.page)
+  await button(client.page, 'Save a recovery key').click()
+  await shownRecoveryCode(client)
+  await client.desk.crashPage()
+  await expect.poll(() => codeWindowCount(client)).toBe(0)
+  await expect(await openSecretSettings(await client.attach())).toContainText(APPROVED)
+})
+
 test('an open code window refuses a share and is not offered as a source; a live share refuses code windows', async () => {
   const service = await startService()
   const { client } = await signUpWithSecretChats(service, 'Ada')

@@ -3,12 +3,14 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { test } from 'vitest'
 import {
+  adaSignedIn,
   atEnd,
   type Client,
   channelList,
   expect,
   joinDialog,
   mainWindow,
+  openSettings,
   startClient,
   startService,
   submitSignIn,
@@ -113,4 +115,14 @@ test('a start by a link shows the window, and the invite waits for the sign-in',
   await joinDialog(client.page).getByRole('button', { name: 'Join' }).click()
   await expect(channelList(client.page)).toBeVisible()
   await expect(welcome(client.page)).toBeHidden()
+})
+
+test('an invite that is followed while the settings are open leads into its community', async () => {
+  const { service, client, page } = await adaSignedIn()
+  const yard = service.createCommunity(service.createAccount('Bea').id, { name: 'Yard' })
+  const settings = await openSettings(page)
+  await follow(client, `palvorin://invite/${service.createInvite(yard.id)}`)
+  await joinDialog(page).getByRole('button', { name: 'Join' }).click()
+  await expect(channelList(page)).toBeVisible()
+  await expect(settings).toBeHidden()
 })

@@ -27,7 +27,7 @@ function setUp() {
     return id
   }
   const restarted = () => createReceipts(receiptsFile, clock)
-  return { folder, target, clock, desktop, saves, grant, writing, receiptsFile, restarted }
+  return { folder, target, clock, desktop, copies, saves, grant, writing, receiptsFile, restarted }
 }
 
 test.each([
@@ -115,6 +115,28 @@ test('a save that is dropped while it opens leaves nothing', async () => {
   const refused = expect(saves.open(id, false)).rejects.toThrow('save target cancelled')
   await Promise.all([saves.abort(id, true), refused])
   expect(readdirSync(folder)).toEqual([])
+})
+
+test('at the end, a file that is whole still gets to its place, and a half one goes', async () => {
+  const { folder, target, saves, writing, restarted } = setUp()
+  const whole = await writing('whole')
+  await writing('ha')
+  const finalized = saves.finalize(whole, 't1')
+  expect(saves.isBusy()).toBe(true)
+  await saves.closeAll()
+  expect([readdirSync(folder), saves.isBusy()]).toEqual([['plan.pdf'], false])
+  expect(await restarted().find('t1')).toBe(target)
+  await finalized
+})
+
+test('a quit takes what is half copied with it', async () => {
+  const { folder, target, copies, receiptsFile } = setUp()
+  writeFileSync(receiptsFile, 'a file to copy')
+  const ended = expect(copies.copyTo(receiptsFile, { path: target, replaces: null })).rejects.toThrow('aborted')
+  expect(copies.isCopying()).toBe(true)
+  await copies.endCopies()
+  expect([readdirSync(folder), copies.isCopying()]).toEqual([[], false])
+  await ended
 })
 
 test('an idle grant goes with its bytes, and one that is being written stays', async () => {

@@ -34,7 +34,10 @@ export function getFiles() {
   return files
 }
 
-/** Ends every unfinished save and every hashing. */
+/** Whether a folder that the person picked holds half a file. */
+export const hasUnfinishedFiles = (): boolean => savedCopies.isCopying() || (files?.saves.isBusy() ?? false)
+
+/** Ends every unfinished save and every hashing. Only the page that began them could go on with them. */
 export async function closeAllFiles(): Promise<void> {
   files?.hashes.closeAll()
   await files?.saves.closeAll()

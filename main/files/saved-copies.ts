@@ -72,6 +72,8 @@ export function createSavedCopies(desktop: SaveDesktop) {
   let lastSaveDir = ''
   let isAsking = false
   const puts = createChain()
+  const copying = new Set<Promise<string>>()
+  const quitting = new AbortController()
 
   /** Opens in the folder that was picked last. The second click of a double click opens no second dialog. */
   async function choosePlace(name: unknown, mime?: string): Promise<SavePlace | null> {
@@ -102,12 +104,11 @@ export function createSavedCopies(desktop: SaveDesktop) {
       return free
     })
 
-  /** A file that is at the place stays whole until the copy is. */
-  async function copyTo(source: string, place: SavePlace): Promise<string> {
+  async function copy(source: string, place: SavePlace): Promise<string> {
     const part = partPathBeside(place.path)
     const file = await open(part, 'wx')
     try {
-      await writeFile(file, createReadStream(source, { highWaterMark: 2 ** 20 }))
+      await writeFile(file, createReadStream(source, { highWaterMark: 2 ** 20 }), { signal: quitting.signal })
         .then(() => file.sync())
         .finally(() => file.close())
       return await put(part, place)
@@ -117,5 +118,24 @@ export function createSavedCopies(desktop: SaveDesktop) {
     }
   }
 
-  return { choosePlace, put, copyTo, showInFolder: desktop.showInFolder }
+  return {
+    choosePlace,
+    put,
+    showInFolder: desktop.showInFolder,
+
+    /** A file that is at the place stays whole until the copy is. */
+    copyTo(source: string, place: SavePlace): Promise<string> {
+      const copied = copy(source, place).finally(() => copying.delete(copied))
+      copying.add(copied)
+      return copied
+    },
+
+    isCopying: () => copying.size > 0,
+
+    /** At quit: what is half copied goes. */
+    async endCopies(): Promise<void> {
+      quitting.abort()
+      await Promise.allSettled(copying)
+    },
+  }
 }

@@ -20,6 +20,14 @@ interface SaveGrant {
   /** The file that this grant created to grow in. No other grant or program knows of it. */
   part?: string
   writer?: FileHandle
+  /** Set once the file is whole, and on its way to its place. */
+  finishing?: Promise<void>
+}
+
+interface Writing {
+  grant: SaveGrant
+  part: string
+  writer: FileHandle
 }
 
 /** The reason goes into the log; the page learns only what failed. */
@@ -92,15 +100,20 @@ export class Saves {
     await this.#writing(id).writer.writeFile(chunkOf(chunk)).catch(failPlainly)
   }
 
-  /** A file that is at the target stays until the rename has replaced it. */
   async finalize(id: unknown, transferId: unknown): Promise<void> {
-    const { grant, part, writer } = this.#writing(id)
+    const writing = this.#writing(id)
+    writing.grant.finishing = this.#finish(id, transferId, writing)
+    await writing.grant.finishing
+  }
+
+  /** A file that is at the target stays until the rename has replaced it. */
+  async #finish(id: unknown, transferId: unknown, { grant, part, writer }: Writing): Promise<void> {
     await writer.sync().catch(failPlainly)
     await writer.close().catch(failPlainly)
     grant.writer = undefined
     const path = await guarded('commit save target', this.#copies.put(part, grant.place))
-    this.#saveGrants.take(id)
     await this.#receipts.record(transferId, path)
+    this.#saveGrants.take(id)
   }
 
   /** Without `forGood`, the bytes stay for another attempt. */
@@ -115,8 +128,18 @@ export class Saves {
     return (await guarded('hash received file', hashing)).digest('hex')
   }
 
+  /** Whether a file is half there. */
+  isBusy(): boolean {
+    return this.#saveGrants.entries().some(({ part }) => part)
+  }
+
+  /** Whole files still get to their places; the others go. */
   async closeAll(): Promise<void> {
-    await Promise.all(this.#saveGrants.takeAll().map(discard))
+    const close = async (grant: SaveGrant) => {
+      await grant.finishing?.catch(() => {})
+      await discard(grant)
+    }
+    await Promise.all(this.#saveGrants.takeAll().map(close))
   }
 
   #touch(id: unknown): SaveGrant {
@@ -125,7 +148,7 @@ export class Saves {
     return grant
   }
 
-  #writing(id: unknown) {
+  #writing(id: unknown): Writing {
     const grant = this.#saveGrants.get(id)
     if (!grant?.writer || !grant.part) throw new Error('no open writer')
     return { grant, part: grant.part, writer: grant.writer }

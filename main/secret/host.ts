@@ -43,6 +43,15 @@ export const secretVaultBoundTo = (): string | null => binding.userId
 export function unbindSecretVault(): void {
   binding.unbind()
   loaded?.signOut()
+  endSecretDialogs()
+}
+
+/**
+ * Also when the page that began them is gone, since no other can save the recovery key on the screen. The login stays
+ * bound then: an unbound page may speak for every stored account.
+ */
+export function endSecretDialogs(): void {
+  loaded?.endRun()
   closeSecretQr()
   cancelQuestions()
   cancelSecretRestore()

@@ -7,6 +7,6 @@ export {
   setLinkQrUp,
   setSecretWindowProbe,
 } from './capture-guard.ts'
-export { noteSecretSignUp, secretVaultBoundTo, unbindSecretVault } from './host.ts'
+export { endSecretDialogs, noteSecretSignUp, secretVaultBoundTo, unbindSecretVault } from './host.ts'
 export { inputHeld, onInputHoldChange } from './input-hold.ts'
 export { clearCopiedCodeOnQuit, secretWindowOpen, secretWindowSourcePrefixes } from './windows/index.ts'

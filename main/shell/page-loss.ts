@@ -2,10 +2,11 @@ import { type BrowserWindow, dialog, type RenderProcessGoneDetails } from 'elect
 import { systemClock } from '../../shared/clock.ts'
 import { closeInputGate, stopAllAudio } from '../calls/index.ts'
 import { writeCrashReport } from '../diagnostics/index.ts'
+import { closeAllFiles } from '../files/index.ts'
 import { getPage, isQuitting, quit } from '../main-window.ts'
 import { onRendererGone } from '../notifications/index.ts'
 import { closePopout } from '../popout.ts'
-import { noteCaptureEnded, noteMainDocumentGone } from '../secret/index.ts'
+import { endSecretDialogs, noteCaptureEnded, noteMainDocumentGone } from '../secret/index.ts'
 import { rearmCallActiveOnRendererLoss } from '../update/index.ts'
 import { createRecovery, isRendererCrash } from './recovery.ts'
 import { releaseScreenAwake } from './screen-awake.ts'
@@ -70,10 +71,12 @@ export function watchForPageLoss(window: BrowserWindow): void {
     if (showedLinkCode && !window.isDestroyed()) window.setContentProtection(false)
     onRendererGone()
     releaseScreenAwake()
-    // The new document knows nothing of the old one's captures, grant and pop-out, and would never end them.
+    // The new document knows nothing of what the old one had open, and would never end it.
     stopAllAudio()
     closeInputGate()
     closePopout()
+    endSecretDialogs()
+    void closeAllFiles()
   })
   window.on('closed', onRendererGone)
   window.on('closed', releaseScreenAwake)

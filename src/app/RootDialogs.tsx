@@ -72,8 +72,10 @@ function Settings({ root, self }: { root: Root; self: UserRecord }) {
   )
 }
 
-function WhatsNew({ root: { whatsNew } }: { root: Root }) {
-  if (!whatsNew.open) return null
+function WhatsNew({ root: { whatsNew, nav } }: { root: Root }) {
+  // A call goes on after the restart for an update, and the news would cover it.
+  const waits = whatsNew.unasked && nav.showingCall
+  if (!whatsNew.open || waits) return null
   return (
     <LazyIsland onFail={whatsNew.close}>
       <WhatsNewModal

@@ -66,7 +66,7 @@ function Banners({ root }: { root: Root }) {
         version={update.version}
         failedInstall={update.failedInstall}
         onRestart={session.restartForUpdate}
-        onRetry={update.retryFailedInstall}
+        onRetry={() => update.retryFailedInstall(session.restartForUpdate)}
         onDismiss={update.dismissFailedInstall}
       />
       {!diagnostics.autoUpload && diagnostics.pending > 0 && !crashBannerDismissed && (

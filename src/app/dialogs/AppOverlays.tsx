@@ -42,7 +42,12 @@ export function AppOverlays({ overlays, self, inCall }: AppOverlaysProps) {
           <JoinCommunityModal
             initialCode={joinInvite.code}
             onClose={closeJoinInvite}
-            onJoined={overlays.dismissFirstRun}
+            onJoined={() => {
+              overlays.dismissFirstRun()
+              // A link may have come while they were open. They would cover the new community.
+              overlays.closeSettings()
+              overlays.closeSearch()
+            }}
           />
         </LazyIsland>
       )}

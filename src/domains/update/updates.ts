@@ -67,7 +67,8 @@ export function createUpdates(bridge: UpdateBridge | undefined, toast: ShowToast
     state,
     listen,
     restart,
-    retry: async () => void (await (retryAction(state.get()) === 'install' ? restart() : recheck())),
+    retry: async (install: () => unknown = restart) =>
+      void (await (retryAction(state.get()) === 'install' ? install() : recheck())),
     dismiss: () => state.update((before) => ({ ...before, ...NO_FAILURES })),
   }
 }

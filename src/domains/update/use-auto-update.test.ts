@@ -54,7 +54,9 @@ test('a blocked installer is tried again on request, until a newer download supe
   expect(result.current).toMatchObject({ downloaded: false, failedInstall: { version: '2.0.0', reason: undefined } })
 
   push({ state: 'downloading', version: '2.1.0', percent: 50 })
-  await act(result.current.retryFailedInstall)
+  const keepCall = vi.fn()
+  await act(() => result.current.retryFailedInstall(keepCall))
+  expect([keepCall.mock.calls.length, restartToUpdate.mock.calls.length]).toEqual([1, 2])
   push({ state: 'downloaded', version: '2.1.0' })
   expect(result.current).toMatchObject({ downloaded: true, version: '2.1.0', failedInstall: null })
 })

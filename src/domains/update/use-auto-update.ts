@@ -14,8 +14,8 @@ export interface AutoUpdate {
   failedInstall: InstallFailure | null
   cannotSelfUpdate: boolean
   dismissFailedInstall(): void
-  /** Starts the installer when there is one to start, else asks the feed again. */
-  retryFailedInstall(): Promise<void>
+  /** Starts the installer when there is one to start, by way of `install` if given, else asks the feed again. */
+  retryFailedInstall(install?: () => unknown): Promise<void>
   /** Shows its own error and returns false when it fails. */
   restart(): Promise<boolean>
 }

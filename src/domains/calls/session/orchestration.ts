@@ -104,6 +104,11 @@ export function createCallOrchestration(options: () => CallSessionOptions, line:
     lifecycle.drop()
   }
 
+  /** Whoever is being rung would go on ringing, and answer nobody. */
+  function pageEnded() {
+    if (!rejoin.isMarked()) lifecycle.leave()
+  }
+
   return {
     actions: {
       ...joining,
@@ -119,6 +124,7 @@ export function createCallOrchestration(options: () => CallSessionOptions, line:
     /** Call it when an option has changed. */
     follow,
     signedOut,
+    pageEnded,
     joinNamedRoom: (room: string, name: string) => lifecycle.beginCall(NO_CALL, room, { carried: { name } }),
     start() {
       const { calls, communities, connection } = context.gateway

@@ -91,6 +91,7 @@ export function createRejoin({ options, gateway, clock, line, get, change }: Cal
 
   return {
     restartForUpdate: () => void restartForUpdate(),
+    isMarked: () => markedCall !== null,
     forget() {
       pendingVoice = null
     },

@@ -302,6 +302,13 @@ test('a sign-out ends the call and its devices, and sends nothing on the next pe
   expect([s.sent(), s.get().view, s.line.release.mock.calls.length]).toEqual([[], 'home', 1])
 })
 
+test('quitting hangs up, also on whoever is still being rung', async () => {
+  const s = await setUp()
+  await s.ringIlvo()
+  s.core.pageEnded()
+  expect([s.sent(), s.get().view]).toEqual([['dm-call-leave', 'call-cancel', 'outgoing missed 0'], 'home'])
+})
+
 test('a call goes on after an update: the same ids and switches, announced once the friend is seen', async () => {
   const before = await setUp()
   await before.ringIlvo()
@@ -309,6 +316,8 @@ test('a call goes on after an update: the same ids and switches, announced once 
   before.restartForUpdate()
   await vi.waitFor(() => expect(before.options.restart).toHaveBeenCalled())
   expect(before.line.announceRestart).toHaveBeenCalledOnce()
+  before.core.pageEnded()
+  expect([before.sent(), before.get().view]).toEqual([[], 'call'])
 
   const after = await setUp({ marker: before.disk.marker ?? undefined })
   const { room, clientId, callChat, log } = before.get()

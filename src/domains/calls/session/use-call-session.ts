@@ -59,6 +59,10 @@ export function useCallSession(options: SessionHostOptions): CallSession {
   const selfId = options.self?.id
 
   useEffect(() => core.start(), [core])
+  useEffect(() => {
+    window.addEventListener('pagehide', core.pageEnded)
+    return () => window.removeEventListener('pagehide', core.pageEnded)
+  }, [core])
   const engine = useSelected(session.engine, (loaded) => loaded)
   useEffect(() => engine?.start(), [engine])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the core reads these options itself

@@ -6,6 +6,8 @@ import { loadWhatsNewEntries } from './load.ts'
 
 interface WhatsNewView {
   open: boolean
+  /** They opened by themselves. */
+  unasked: boolean
   entries: readonly WhatsNewEntry[]
   /** Releases after this version are marked as new. */
   highlightSince: string | null
@@ -50,6 +52,7 @@ async function newsOf(version: string) {
 
 const closed = (): WhatsNewView => ({
   open: false,
+  unasked: false,
   entries: [],
   highlightSince: null,
   autoShow: loadWhatsNewState().autoShow,
@@ -65,7 +68,7 @@ export function useWhatsNew() {
     runningVersion().then(async (running) => {
       version.current = running
       const news = running && !shownByHand.current && (await newsOf(running))
-      if (news && !shownByHand.current) change({ ...news, open: true })
+      if (news && !shownByHand.current) change({ ...news, open: true, unasked: true })
     })
   }, [])
 
@@ -74,7 +77,7 @@ export function useWhatsNew() {
       ...view,
       show() {
         shownByHand.current = true
-        loadWhatsNewEntries().then((entries) => change({ entries, highlightSince: null, open: true }))
+        loadWhatsNewEntries().then((entries) => change({ entries, highlightSince: null, open: true, unasked: false }))
       },
       close() {
         if (version.current && view.entries.length > 0) markSeen(version.current)

@@ -71,7 +71,7 @@ test.each([
     const notes = await start(version, stored, returning)
     expect([notes.current.open, loadWhatsNewState().lastSeen]).toEqual([false, lastSeen])
     await act(async () => notes.current.show())
-    expect(notes.current).toMatchObject({ open: true, highlightSince: null, entries: { length: 3 } })
+    expect(notes.current).toMatchObject({ open: true, unasked: false, highlightSince: null, entries: { length: 3 } })
     act(() => notes.current.close())
     expect([notes.current.open, loadWhatsNewState().lastSeen]).toEqual([false, lastSeen])
   },
@@ -82,7 +82,7 @@ test.each([
   [undefined, '1.5.0'],
 ])('an update from %s marks what came after %s, and is seen once closed', async (lastSeen, highlightSince) => {
   const notes = await start('1.6.0', { lastSeen })
-  expect(notes.current).toMatchObject({ open: true, highlightSince })
+  expect(notes.current).toMatchObject({ open: true, unasked: true, highlightSince })
   expect(loadWhatsNewState().lastSeen).toBe(lastSeen)
   act(() => notes.current.close())
   expect(loadWhatsNewState().lastSeen).toBe('1.6.0')
