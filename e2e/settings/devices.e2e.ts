@@ -2,7 +2,7 @@ import jsQR from 'jsqr'
 import type { Locator } from 'playwright'
 import { test } from 'vitest'
 import { helloWith, openClient } from '../../service/testing/client.ts'
-import { atEnd, atHome, button, expect, mainWindow, openSettings } from '../support/index.ts'
+import { atEnd, atHome, button, expect, mainWindow, openSettings, settingRow } from '../support/index.ts'
 
 /** What a camera reads from the picture on the screen. */
 async function scan(picture: Locator): Promise<string> {
@@ -21,6 +21,7 @@ test('a phone signs in with the code on the screen, and "Sign out" on its row en
   const { service, self, client, page } = await atHome('Ada')
   service.publishAndroidApp('2.1', new Uint8Array(1536))
   await openSettings(page, 'Devices & sign-in')
+  await expect(settingRow(page, 'devices.sessions')).toContainText('Can open your pictures since today')
   const download = await scan(page.getByRole('img', { name: 'QR code linking to the app download' }))
   expect((await (await fetch(download)).arrayBuffer()).byteLength).toBe(1536)
 

@@ -4,6 +4,7 @@ import { id } from '../core/check.ts'
 import type { Context } from '../core/context.ts'
 import { type Domain, on } from '../core/domain.ts'
 import { type Caller, callersOf } from '../core/peers.ts'
+import { deviceKeys } from '../media/keyring.ts'
 import { endLogin, hasExpired, isConnected, lockOthersOut, loginsOf } from './logins.ts'
 
 export const sessionRecords = (ctx: Context, userId: string, currentId?: string): SessionRecord[] =>
@@ -17,6 +18,7 @@ export const sessionRecords = (ctx: Context, userId: string, currentId?: string)
       lastUsed: isConnected(ctx, login) ? ctx.clock.now() : login.lastUsed,
       online: isConnected(ctx, login),
       current: login.id === currentId,
+      mediaKeysAt: deviceKeys(ctx).get(login.id)?.registeredAt,
     }))
 
 const sendSessions = (ctx: Context, caller: Caller) =>

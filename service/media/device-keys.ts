@@ -17,7 +17,7 @@ type PassedKey = ClientFrameOf<'media-key-wrap'>['items'][number]
 
 function addKey(ctx: Context, caller: Caller, pub: string) {
   const { sessionId, userId, platform } = caller
-  const device = { sessionId, userId, keyId: newId(ctx, 'k'), pub }
+  const device = { sessionId, userId, keyId: newId(ctx, 'k'), pub, registeredAt: ctx.clock.now() }
   deviceKeys(ctx).set(sessionId, device)
   const label = logins(ctx).get(sessionId)?.label
   for (const other of callersOf(ctx, userId)) {

@@ -6,7 +6,13 @@ import type { Frozen } from '../store/frozen.ts'
 import { groupIndex } from '../store/indexes.ts'
 import { storedTable } from '../store/table.ts'
 
-export type DeviceKey = Frozen<{ sessionId: string; userId: string; keyId: string; pub: string }>
+export type DeviceKey = Frozen<{
+  sessionId: string
+  userId: string
+  keyId: string
+  pub: string
+  registeredAt: number
+}>
 
 /** One device and one secret. Without `wrap` the device waits for one. */
 export type Slot = Frozen<{ secretId: string; keyId: string; wrap?: string; badWraps: number }>

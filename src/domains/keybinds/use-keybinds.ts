@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import { useSameRecord, useStable } from '../../ground/state/latest.ts'
 import { patched } from '../../ground/state/records.ts'
 import { createStore, type Store, useOnce, useStore } from '../../ground/state/store.ts'
@@ -24,6 +24,8 @@ export interface Keybinds {
   setInputMode(mode: InputMode): void
   /** Also switches push to talk off. */
   resetDefaults(): void
+  /** While on, the shortcuts do nothing and the page receives their keys. */
+  suspendShortcuts(on: boolean): void
   pttHeld: boolean
   pushToMuteHeld: boolean
   /** The input mode is push to talk. */
@@ -59,7 +61,8 @@ export function useKeybinds({ inCall, ...handlers }: KeybindOptions): Keybinds {
   const store = useOnce(() => createStore(loadKeybinds()))
   const changes = useOnce(() => changesOf(store))
   const prefs = useStore(store)
-  const { hookDown, refusedActions } = useRegistration(prefs)
+  const [suspended, suspendShortcuts] = useState(false)
+  const { hookDown, refusedActions } = useRegistration(prefs, suspended)
 
   const onPress = useStable((name: string) => {
     const action = (inCall ? IN_CALL : ANYWHERE).find((allowed) => allowed === name)
@@ -77,6 +80,7 @@ export function useKeybinds({ inCall, ...handlers }: KeybindOptions): Keybinds {
   return useSameRecord({
     prefs,
     ...changes,
+    suspendShortcuts,
     pttHeld,
     pushToMuteHeld,
     pttHoldActive,

@@ -32,7 +32,8 @@ async function register(request: KeybindRequest): Promise<KeybindAnswer> {
   return answer ?? { holdHook: 'unavailable', refused: request.press.map(({ accelerator }) => accelerator) }
 }
 
-export function useRegistration(config: KeybindConfig) {
+/** While `suspended`, no shortcut is registered: the system would keep its key from the page. */
+export function useRegistration(config: KeybindConfig, suspended: boolean) {
   const { request, reserved } = useMemo(() => keysOf(config), [config])
   const [answer, setAnswer] = useState<KeybindAnswer & { holdKeys: string }>()
 
@@ -40,11 +41,13 @@ export function useRegistration(config: KeybindConfig) {
 
   useEffect(() => {
     let newest = true
-    void register(request).then((given) => newest && setAnswer({ ...given, holdKeys: holdKeysOf(request.holdVks) }))
+    void register(suspended ? { ...request, press: [] } : request).then((given) => {
+      if (newest && !suspended) setAnswer({ ...given, holdKeys: holdKeysOf(request.holdVks) })
+    })
     return () => {
       newest = false
     }
-  }, [request])
+  }, [request, suspended])
 
   useEffect(
     () => window.palvorin?.keybinds.onHookLost(() => setAnswer((held) => held && { ...held, holdHook: 'unavailable' })),

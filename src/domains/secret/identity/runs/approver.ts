@@ -18,10 +18,13 @@ export async function approve(sync: SyncCore, how: ApproveByCode): Promise<void>
   sync.runs.provision({ step: 'offer', data: offer, ...(toSdId && { toSdId }) })
 }
 
-/** Returns what to put into the sign-in QR, so that the phone that scans it is approved too. */
+/**
+ * Returns what to put into the sign-in QR, so that the phone that scans it is approved too. Null while another approval
+ * is under way: the QR shows without being asked for, and must not end it.
+ */
 export async function approveLink(sync: SyncCore): Promise<LinkMaterial | null> {
   const { gen, userId } = sync.need()
-  if (!(await sync.writes.prepare(gen))) return null
+  if (!(await sync.writes.prepare(gen)) || sync.runs.isLive(sync.runs.current)) return null
   const { link, ownFingerprint } = await sync.host.approveBegin(userId, { kind: 'link' })
   if (!sync.live(gen)) return null
   sync.runs.open({ ...WAITING, ownFingerprint, link })

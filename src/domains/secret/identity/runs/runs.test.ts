@@ -146,6 +146,14 @@ test('a hello to the sign-in QR waits until the server names its session', async
   expect(run()?.phase).toBe('sending')
 })
 
+test('a sign-in QR leaves an approval that is under way alone', async () => {
+  const { controller, hear, run } = await approving()
+  await hear(step('hello'))
+  expect(await controller.approveLink()).toBeNull()
+  await hear(step('confirm'))
+  expect(run()?.phase).toBe('publishing')
+})
+
 test('a second phone that scans the pair code stops the run, even if the person then says yes', async () => {
   const { host, hear, text, steps } = await pairing()
   const question = lateAnswer<typeof KEY>()

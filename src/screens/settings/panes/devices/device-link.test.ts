@@ -146,6 +146,18 @@ test.each([
   expect(approver.cancelRun.mock.calls.map(([material]) => material.s)).toEqual(cancelled)
 })
 
+test('a code that is redeemed just before its replacement keeps its approval', async () => {
+  let isRedeemed = false
+  const statusOf = async () => ({ status: 200, body: isRedeemed && { status: 'redeemed', sessionId: 'phone' } })
+  const { link, pass } = await start({ statusOf })
+  const approver = playApprover()
+  link.start(approver)
+  await pass(54)
+  isRedeemed = true
+  expect(await pass(1)).toEqual({ at: 'redeemed' })
+  expect([approver.linkRedeemed.mock.calls, approver.cancelRun.mock.calls]).toEqual([[['phone']], []])
+})
+
 test('an approval is cancelled when its code never shows: during a share, or after the pane closed', async () => {
   const { link, pass, stop } = await start({ protect: () => Promise.reject(new Error('screen share live')) })
   const approver = playApprover()

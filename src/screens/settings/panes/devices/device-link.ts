@@ -177,9 +177,15 @@ export function createDeviceLink(host: LinkHost) {
 
     const { code, lifeMs } = minted
     own.code = code
-    own.cancelReplacement = clock.after(Math.max(MIN_SHOWN_MS, lifeMs - REPLACE_AHEAD_MS), () => void refresh())
+    own.cancelReplacement = clock.after(Math.max(MIN_SHOWN_MS, lifeMs - REPLACE_AHEAD_MS), () => void replace(code))
     poll(code, lifeMs)
     state.set({ at: 'ready', code, secret: own.approval?.link })
+  }
+
+  /** A phone that redeemed the code since the last poll must not lose its approval. */
+  async function replace(code: string) {
+    await ask(code)
+    if (run?.code === code) void refresh()
   }
 
   /** Shows codes until the returned function is called. After a redemption only `refresh` brings a new one. */

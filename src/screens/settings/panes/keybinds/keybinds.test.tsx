@@ -1,6 +1,9 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
+import { CH } from '../../../../../bridge/channels.ts'
+import type { KeybindAnswer } from '../../../../../bridge/records.ts'
 import { useKeybinds } from '../../../../domains/keybinds/index.ts'
+import { playMain } from '../../../../test-bridge.ts'
 import { KeybindsSettingsSection } from './KeybindsSettingsSection.tsx'
 
 const Pane = () => <KeybindsSettingsSection keybinds={useKeybinds({ inCall: false })} />
@@ -29,4 +32,19 @@ test.each([
   for (const press of presses) expect(fireEvent.keyDown(key, press)).toBe(false)
   expect(key.getAttribute('aria-label')).toBe(`${action}: ${state}`)
   expect(screen.getByRole('button', { name: `Toggle mute: ${muteState}` })).toBeTruthy()
+})
+
+test('the key of a shortcut can be given to another action: the system lets go of it while a key is chosen', () => {
+  let shortcuts: string[] = []
+  playMain().serve(CH.keybinds.setConfig, ({ press }): KeybindAnswer => {
+    shortcuts = press.map(({ accelerator }) => accelerator)
+    return { holdHook: 'none' }
+  })
+  render(<Pane />)
+  expect(shortcuts).toEqual(['F8'])
+  const key = screen.getByRole('button', { name: 'Toggle deafen: not set' })
+  fireEvent.click(key)
+  expect(shortcuts).toEqual([])
+  fireEvent.keyDown(key, { code: 'Escape' })
+  expect(shortcuts).toEqual(['F8'])
 })

@@ -4,10 +4,16 @@ import { listen, useBackLayer } from '../../../../ground/ui/overlay/index.ts'
 import { KeybindRow } from './KeybindRow.tsx'
 
 /** Returns the function that draws an action's row. At most one of the rows waits for a key. */
-export function useKeyCapture({ prefs, setBinding }: Pick<Keybinds, 'prefs' | 'setBinding'>) {
+export function useKeyCapture({ prefs, setBinding, suspendShortcuts }: Keybinds) {
   const [capturing, setCapturing] = useState<KeybindAction | null>(null)
   const { inputMode } = prefs
   useBackLayer(capturing !== null, 'block', null)
+
+  useEffect(() => {
+    if (!capturing) return
+    suspendShortcuts(true)
+    return () => suspendShortcuts(false)
+  }, [capturing, suspendShortcuts])
 
   useEffect(() => {
     if (!capturing) return

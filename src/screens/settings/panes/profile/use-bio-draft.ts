@@ -21,7 +21,7 @@ function withRecord(draft: Draft, self: UserRecord): Draft {
     const typedOn = draft.text !== draft.sent
     return { self, text: typedOn ? draft.text : bio, sent: null, saved: !typedOn }
   }
-  return bio === bioOf(draft.self) ? { ...draft, self } : { ...draft, self, text: bio }
+  return bio === bioOf(draft.self) ? { ...draft, self } : { ...draft, self, text: bio, sent: null }
 }
 
 export type BioDraft = ReturnType<typeof useBioDraft>
