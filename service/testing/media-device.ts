@@ -45,6 +45,17 @@ export async function putEncrypted(url: string, transferId: string, bytes: Uint8
   return keyEnvelope
 }
 
+/** Leaves the file in the relay for that person. */
+export async function sendThroughRelay(sender: TestClient, toUserId: string, name: string, bytes: Uint8Array) {
+  const file = { name, size: bytes.length, mime: '', sha256: sha256Of(bytes), mode: 'relay' } as const
+  const { transferId } = await answerOf(sender, { type: 'file-offer', toUserId, ...file }, 'file-offer-out')
+  const cipherSize = ciphertextTotalSize(bytes.length, DEFAULT_CHUNK_SIZE)
+  const { url } = await answerOf(sender, { type: 'file-relay-request', transferId, cipherSize }, 'file-relay-grant')
+  const keyEnvelope = await putEncrypted(url, transferId, bytes)
+  await answersTo(sender, { type: 'file-relay-done', transferId, cipherSize, keyEnvelope })
+  return { transferId, cipherSize, keyEnvelope }
+}
+
 export function uploadRequest(
   conversationRef: string,
   bytes: Uint8Array,

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { expect, test } from 'vitest'
 import type { TransferMode } from '../../shared/frames/index.ts'
 import { answersTo } from '../testing/community-scene.ts'
-import { answerOf, putEncrypted, sha256Of } from '../testing/media-device.ts'
+import { answerOf, sendThroughRelay, sha256Of } from '../testing/media-device.ts'
 import { openRoomClient } from '../testing/room-client.ts'
 import { scene } from '../testing/scene.ts'
 
@@ -60,21 +60,15 @@ test('an uploaded file outlives its sender’s login and waits for the recipient
   const { service, ada, ben, device } = await scene()
   const [a, b] = [await device(ada), await device(ben)]
   const direct = await answerOf(a, offerTo(ben, 'p2p'), 'file-offer-out')
-  const { transferId } = await answerOf(a, offerTo(ben, 'relay'), 'file-offer-out')
-  const { url } = await answerOf(a, { type: 'file-relay-request', transferId, cipherSize: 116 }, 'file-relay-grant')
-  const keyEnvelope = await putEncrypted(url, transferId, FILE)
-  await answersTo(
-    a,
-    { type: 'file-relay-done', transferId, cipherSize: 116, keyEnvelope },
-    { type: 'file-relay-ack', transferId },
-  )
+  const { transferId, cipherSize, keyEnvelope } = await sendThroughRelay(a, ben.id, 'plan.pdf', FILE)
+  await answersTo(a, { type: 'file-relay-ack', transferId })
   service.revoke(ada.id)
   expect(await b.takeOnly('file-closed')).toMatchObject([{ transferId: direct.transferId, reason: 'expired' }])
 
   const [later, sender] = [await device(ben), await device(ada)]
   expect(later.greeting).toContainEqual(expect.objectContaining({ type: 'file-relay-in', keyEnvelope }))
   const address = await answerOf(later, { type: 'file-relay-fetch', transferId }, 'file-relay-url')
-  expect((await (await fetch(address.url)).arrayBuffer()).byteLength).toBe(116)
+  expect((await (await fetch(address.url)).arrayBuffer()).byteLength).toBe(cipherSize)
   await answersTo(later, { type: 'file-relay-ack', transferId })
   expect([await sender.take(), await service.storedObjects()]).toEqual([[{ type: 'file-delivered', transferId }], []])
 })

@@ -4,6 +4,7 @@ import {
   flag,
   id,
   listOf,
+  nullable,
   oneOf,
   optional,
   orElse,
@@ -52,7 +53,8 @@ interface YearPot {
 
 export interface LeavePots {
   year: YearPot
-  carried?: CarriedPot
+  /** Null when nothing was carried in; absent when that wasn't told. */
+  carried?: CarriedPot | null
   /** What the year before had left while carrying over was off. */
   notCarriedMinutes?: number
 }
@@ -84,7 +86,7 @@ const leavePots = recordOf<LeavePots>({
     statutoryMinutes: optional(amount),
     remainingMinutes: orElse(signed, null),
   }),
-  carried: optional(carriedPot),
+  carried: optional(nullable(carriedPot)),
   notCarriedMinutes: optional(amount),
 })
 

@@ -145,6 +145,8 @@ test('leave over New Year charges both years, and December leave that is asked f
     remainingMinutes: 216 * H,
     pots: { carried: { inMinutes: 24 * H, takenMinutes: 8 * H }, year: { remainingMinutes: 200 * H } },
   })
+  service.setEntitlement(communityId, ada.id, 16 * H, { leaveYear: '2025' })
+  expect(balance(ada).pots?.carried).toBeNull()
 })
 
 test('carried hours are warned of once, and lapse at midnight in the zone of the contract', async () => {

@@ -73,7 +73,8 @@ export const approvedLeaveFrame = (ctx: Context, person: Person): ServerFrameOf<
 /** Without the parts whose feature is switched off. */
 export function balanceFrame(ctx: Context, person: Person, leaveYear: string): Frozen<ServerFrameOf<'leave-balance'>> {
   const { leaveCarry, leaveBuckets, leavePayouts, sickPot } = ctx.settings.features
-  const { pots, payouts, ...balance } = balanceOf(ctx, person, leaveYear)
+  const { pots: held, payouts, ...balance } = balanceOf(ctx, person, leaveYear)
+  const pots = { ...held, carried: held.carried ?? null }
   const unsplit = {
     ...pots,
     year: { ...pots.year, statutoryMinutes: undefined },

@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { isolate } from '../../../shared/bidi.ts'
 import { useFriendsApi } from '../../domains/friends/index.ts'
 import { groupLabel, useGroupsApi } from '../../domains/groups/index.ts'
@@ -30,6 +31,11 @@ export function AddToGroupPicker({ groupId, selfId, onClose }: { groupId: string
   const friends = useFriendsApi((api) => api.friends)
   const { groups, addGroupMember } = useGroupsApi(pick('groups', 'addGroupMember'))
   const group = groups[groupId]
+  const isGone = !group
+  // Otherwise it would reappear when the person is added to the group again.
+  useEffect(() => {
+    if (isGone) onClose()
+  }, [isGone, onClose])
   if (!group) return null
   return (
     <LazyIsland onFail={onClose}>

@@ -15,8 +15,8 @@ function rowWithBalance(row: LeaveSetupRow, balance: LeaveBalanceRecord): LeaveS
   const { entitlementMinutes, usedMinutes, sick, pots } = balance
   const statutoryMinutes = pots ? pots.year.statutoryMinutes : row.statutoryMinutes
   const rebuilt = { ...row, entitlementMinutes, usedMinutes, sick, statutoryMinutes }
-  if (!pots?.carried) return rebuilt
-  const { remainingMinutes, atRiskMinutes, expiresOn } = pots.carried
+  if (pots?.carried === undefined) return rebuilt
+  const { remainingMinutes, atRiskMinutes, expiresOn } = pots.carried ?? {}
   const risk = atRiskMinutes && expiresOn ? { atRiskMinutes, expiresOn } : undefined
   return {
     ...rebuilt,

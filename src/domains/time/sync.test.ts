@@ -116,6 +116,8 @@ test('a balance and a contract patch their row, and who leaves is forgotten ever
     })),
   )
   expect(time().leaveSetupLists.firm?.['2026']?.[0]).toEqual({ ...row, entitlementMinutes: 600, usedMinutes: 60 })
+  hear({ ...balance('ann'), pots: { year: { entitlementMinutes: 600, remainingMinutes: 540 }, carried: null } })
+  expect(time().leaveSetupLists.firm?.['2026']?.[0]?.carriedMinutes).toBeUndefined()
   hear({ type: 'member-schedules', communityId, userId: 'ann', schedules: [] })
   expect(time().leaveSetupLists.firm?.['2026']).toMatchObject([{ hasContract: false }, { hasContract: true }])
 

@@ -2,7 +2,7 @@
 import { useEffect, useId, useRef, useState } from 'react'
 import { isolate } from '../../../../shared/bidi.ts'
 import { todayKey } from '../../../../shared/days.ts'
-import type { CarriedPot, LeaveBalanceRecord, LeavePayout } from '../../../../shared/frames/index.ts'
+import type { LeaveBalanceRecord, LeavePayout, LeavePots } from '../../../../shared/frames/index.ts'
 import { calendarDayLabel } from '../../../../shared/time/calendar-days.ts'
 import { leaveCarryExpiryLabel } from '../../../../shared/time/leave/carry-policy.ts'
 import { leaveYearOfDay } from '../../../../shared/time/leave/window.ts'
@@ -27,7 +27,7 @@ import styles from './leave.module.css'
 const UNCONFIRMED = 'Couldn’t confirm that it was recorded. Press Record again — it won’t be paid twice.'
 const NO_PAYOUTS: readonly LeavePayout[] = []
 
-function carriedLine(carried: CarriedPot | undefined, year: string): string {
+function carriedLine(carried: LeavePots['carried'], year: string): string {
   const { remainingMinutes: left = 0, atRiskMinutes, expiresOn } = carried ?? {}
   const line = `Carried hours for ${year}: ${formatMinutes(left)} ${left < 0 ? 'over' : 'left'}`
   return expiresOn && atRiskMinutes
