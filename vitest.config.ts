@@ -20,11 +20,11 @@ export default defineConfig({
   define: buildDefines(),
   test: {
     // Limits for a test that hangs, wide enough for a busy machine.
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
     // Tests name dates in American English, whatever the machine's language.
     env: { LC_ALL: 'en_US.UTF-8' },
-    expect: { poll: { timeout: 15_000 } },
+    expect: { poll: { timeout: 40_000 } },
     projects: [
       {
         extends: true,

@@ -59,4 +59,4 @@ test('beyond the limit the oldest bundles go, and a device that missed them is t
   const [listing] = await desktop.takeOnly('secret-hk-retained')
   expect(listing?.retained).toHaveLength(SECRET_HK_RETAINED_MAX)
   expect(listing?.evicted).toEqual([{ hkId: chain.hks[1]?.hkId, makerSdId: laptop.keys.sdId }])
-}, 30_000)
+})

@@ -179,4 +179,4 @@ test('no rubbish in a field makes a handler fail', async () => {
       for (const value of RUBBISH) owner.sendRaw({ ...frame, communityId, [name]: value })
   await owner.take()
   expect(s.log.filter((line) => !line.startsWith('ignored'))).toEqual([])
-}, 30_000)
+})

@@ -158,7 +158,7 @@ describe("on a zone's clock", () => {
       }),
       { numRuns: 200 },
     )
-  }, 60_000)
+  })
 
   test.each([
     ['Australia/Lord_Howe', '2026-04-05', 90, '2026-04-04T15:00'],

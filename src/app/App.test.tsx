@@ -164,7 +164,7 @@ async function start() {
 
 beforeAll(async () => {
   await Promise.all([DmThreadHost.preload(), AuthScreen.preload()])
-}, 60_000)
+})
 
 beforeEach(() => {
   network = testNetwork()

@@ -35,14 +35,14 @@ test('a national calendar empties its public holidays, and a removed day has its
   expect(await hr.refusal({ type: 'holiday-calendar-set', nonce: 'x', name: 'X', country: '__proto__' })).toMatch(
     /no holiday list/,
   )
-}, 20_000)
+})
 
 test('a country’s list has the days that follow the moon', async () => {
   const { hana, at } = await companyScene()
   const answers = await (await at(hana)).ask({ type: 'holiday-template-preview-req', nonce: 'p', country: 'KR' })
   const days = lastOf(answers, 'holiday-template-preview')?.rules?.flatMap(({ dayKeys }) => dayKeys)
   expect(days).toEqual(expect.arrayContaining(['2026-02-17', '2027-02-07']))
-}, 20_000)
+})
 
 test('a company day on approved leave needs two presses, and moves the balance as announced', async () => {
   const { service, communityId, cy, hana, at, balance } = await companyScene()

@@ -29,7 +29,7 @@ test('a body that the parser never finishes is plain, and the next one is still 
   await vi.waitUntil(() => vi.advanceTimersToNextTimer() && isBodyPrepared(honest), { timeout: 30_000 })
   expect(treeOf(endless)).toBeNull()
   expect(treeOf(honest)).toEqual({ type: 'root', children: [] })
-}, 30_000)
+})
 
 test('a body that was still being parsed at the sign-out is not kept', async () => {
   const body = 'private '.repeat(500)

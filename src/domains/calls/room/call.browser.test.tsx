@@ -54,7 +54,7 @@ function received({ room, mesh }: Member, { name }: Member) {
 }
 
 const gets = (member: Member, from: Member, media: Partial<ReturnType<typeof received>>) =>
-  expect.poll(() => received(member, from), { timeout: 40_000 }).toMatchObject(media)
+  expect.poll(() => received(member, from)).toMatchObject(media)
 
 const connected = (member: Member) =>
   expect.poll(() => member.mesh.getPeerStates().map(({ conn }) => conn)).toEqual(['connected'])

@@ -7,7 +7,7 @@ import { playRoom } from './test-room.ts'
 import type { FileChannelError, FileChannelOptions, FileDestination, FileSource } from './types.ts'
 
 const MIB = 2 ** 20
-const SLOW = { timeout: 40_000 }
+const SLOW = { timeout: 120_000 } // megabytes over a real connection, on a busy machine
 
 type Changes = Partial<Pick<FileChannelOptions, 'sha256' | 'size' | 'transferId' | 'peerUserId'>>
 

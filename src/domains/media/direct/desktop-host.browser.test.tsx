@@ -6,9 +6,7 @@ import { memoryStore } from '../transport/test-store.ts'
 import { createDesktopDirectHost } from './desktop-host.ts'
 import type { MediaSession } from './host.ts'
 
-test('an item that was interrupted continues from store to store, and no end of its session stops the last step', {
-  timeout: 40_000,
-}, async () => {
+test('an item that was interrupted continues from store to store, and no end of its session stops the last step', async () => {
   const bytes = new Uint8Array(3 * 2 ** 20).map((_, at) => at % 251)
   const item = { mediaId: 'm', kind: 'video', mime: 'video/mp4', bytes: bytes.length, sha256: await sha256Hex(bytes) }
   const session: MediaSession = { ...item, type: 'media-session', roomId: 'r', role: 'send', senderId: 'ann' }

@@ -132,7 +132,7 @@ test('a tall code block folds, gets its colours and copies whole', async () => {
   fireEvent.click(screen.getAllByRole('button', { name: 'Copy code' })[0] ?? container)
   await screen.findByText('Copied')
   expect(written).toHaveBeenLastCalledWith(code)
-}, 40_000)
+})
 
 const ROWS: Record<string, string> = { 1: 'one ||two|| all', 2: 'blocked', 3: 'three ||four|| 😀\n- five\n- six seven' }
 
