@@ -69,6 +69,7 @@ export function createBridge(wire: Wire) {
     minimizeWindow: win.minimize,
     toggleMaximizeWindow: win.toggleMaximize,
     closeWindow: win.close,
+    isWindowHidden: win.getHidden,
     onWindowHidden: win.onHidden,
 
     onUpdateStatus: update.onStatus,

@@ -12,6 +12,7 @@ const TABLE = {
     minimize: send<[]>('win:minimize', 0),
     toggleMaximize: send<[]>('win:toggle-maximize', 0),
     close: send<[]>('win:close', 0),
+    getHidden: request<() => boolean>('win:get-hidden', 0),
     hidden: push<[hidden: boolean]>('win:hidden'),
   },
   settings: {

@@ -36,7 +36,13 @@ export function isScreenLocked(): boolean {
   }
 }
 
-const isInFront = (window: BrowserWindow) => window.isVisible() && !window.isMinimized() && window.isFocused()
+const isSeen = (window: BrowserWindow) => window.isVisible() && !window.isMinimized()
+const isInFront = (window: BrowserWindow) => isSeen(window) && window.isFocused()
+
+export function isWindowHidden(): boolean {
+  const window = getWindow()
+  return window === null || !isSeen(window)
+}
 
 export function isAppForeground(): boolean {
   const window = getWindow()

@@ -3,7 +3,7 @@ import { CH } from '../bridge/channels.ts'
 import type { LogLevel } from '../bridge/records.ts'
 import { attachContextMenu } from './handlers/context-menu.ts'
 import { log } from './log.ts'
-import { sendToRenderer, setWindow } from './main-window.ts'
+import { isWindowHidden, sendToRenderer, setWindow } from './main-window.ts'
 import { drawBadge } from './notifications/badge.ts'
 import { onRendererLoaded, pushFocus } from './notifications/index.ts'
 import { closePopout } from './popout.ts'
@@ -52,7 +52,7 @@ function pushFocusChanges(window: BrowserWindow) {
 
 /** To a page without background throttling, its own window always seems visible. */
 function pushVisibility(window: BrowserWindow) {
-  const push = () => sendToRenderer(CH.win.hidden, !window.isVisible() || window.isMinimized())
+  const push = () => sendToRenderer(CH.win.hidden, isWindowHidden())
   window.on('show', push)
   window.on('hide', push)
   window.on('minimize', push)

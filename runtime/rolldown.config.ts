@@ -6,4 +6,9 @@ export default defineConfig([
   { input: 'runtime/main.ts', platform: 'node', output: { file: `${out}/runtime.cjs`, format: 'cjs' } },
   { input: 'runtime/utility/child.ts', platform: 'node', output: { file: `${out}/utility.cjs`, format: 'cjs' } },
   { input: 'runtime/page/index.ts', platform: 'browser', output: { file: `${out}/page.js`, format: 'iife' } },
+  {
+    input: 'runtime/page/port-exchange.ts',
+    platform: 'browser',
+    output: { file: `${out}/port-exchange.js`, format: 'iife' },
+  },
 ])

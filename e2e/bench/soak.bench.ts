@@ -15,6 +15,12 @@ const ROUNDS = 20
 const WARM_UP_ROUNDS = 5
 const MESSAGES = 100
 
+/** What an ended call must not leave behind, by Chromium's names. Any leak is at least one for each round. */
+const COUNTED = {
+  listeners: 'JSEventListeners',
+  connections: 'RTCPeerConnections',
+}
+
 /** Runs in the page. */
 async function picture() {
   const canvas = Object.assign(document.createElement('canvas'), { width: 640, height: 480 })
@@ -27,6 +33,7 @@ test('messages, pictures and calls', async () => {
   const { service, ada, bea, a, b } = await twoCallers()
   const { page } = a
   const session = await page.context().newCDPSession(page)
+  await session.send('Performance.enable')
   const sendAlbum = await albumSender(service, bea, ada)
   let sent = 0
 
@@ -43,7 +50,9 @@ test('messages, pictures and calls', async () => {
     }
     await session.send('HeapProfiler.collectGarbage')
     const { usedSize, backingStorageSize } = await session.send('Runtime.getHeapUsage')
-    return { bytes: usedSize + backingStorageSize, ...(await session.send('Memory.getDOMCounters')) }
+    const { metrics } = await session.send('Performance.getMetrics')
+    const count = (wanted: string) => metrics.find(({ name }) => name === wanted)?.value ?? Number.NaN
+    return { bytes: usedSize + backingStorageSize, count }
   }
 
   const before = await heldAfter(WARM_UP_ROUNDS)
@@ -54,6 +63,7 @@ test('messages, pictures and calls', async () => {
     (after.bytes - before.bytes) / 2 ** 20,
     'MiB',
   )
-  printFigure('  nodes', after.nodes - before.nodes, '')
-  printFigure('  listeners', after.jsEventListeners - before.jsEventListeners, '')
+  printFigure('  nodes', after.count('Nodes') - before.count('Nodes'), '')
+  for (const [name, metric] of Object.entries(COUNTED))
+    printFigure(`  ${name}`, after.count(metric) - before.count(metric), '', ROUNDS - 1)
 }, 900_000)

@@ -1,3 +1,4 @@
+import type { Page } from 'playwright'
 import { beforeAll, test } from 'vitest'
 import { type Client, expect } from '../support/index.ts'
 import { expectNote, invoke, startFixture } from './fixture.ts'
@@ -47,13 +48,15 @@ test('the page gets the exposed object and nothing of Node', async () => {
 })
 
 test('two windows talk through a port, also when one speaks before the other has loaded, and are told apart', async () => {
-  await invoke(client, 'popout')
-  await expectNote(client, 'popout heard main 1,2')
-  await expectNote(client, 'main heard popout 1,2')
+  const served = await startFixture({ args: ['--served'] })
+  await invoke(served, 'popout')
+  await expectNote(served, 'popout heard main 1,2')
+  await expectNote(served, 'main heard popout 1,2')
 
-  const popout = await client.otherPage('#popout')
-  expect(await invoke(client, 'whence')).toEqual([true, true, client.page.url()])
-  expect(await popout.evaluate(() => fixture.invoke('whence'))).toEqual([false, true, popout.url()])
+  const popout = await served.otherPage('#popout')
+  const whence = (page: Page) => page.evaluate(() => fixture.invoke('whence'))
+  expect(await whence(served.page)).toEqual([true, true, 'fixture://page/page.html'])
+  expect(await whence(popout)).toEqual([false, true, 'fixture://page/page.html#popout'])
 })
 
 test('an answer for a document that has gone never reaches the next one', async () => {

@@ -15,12 +15,14 @@ declare const watched: { connections: RTCPeerConnection[]; tracks: MediaStreamTr
 
 const LEAVE_KEY = 'F9'
 
+/** Runs in the page. It forgets what has ended, which would look as if the program held it: with all its listeners. */
 function watchMedia() {
   const seen: typeof watched = { connections: [], tracks: [] }
   Object.assign(window, { watched: seen })
   window.RTCPeerConnection = class extends RTCPeerConnection {
     constructor(configuration?: RTCConfiguration) {
       super(configuration)
+      seen.connections = seen.connections.filter(({ signalingState }) => signalingState !== 'closed')
       seen.connections.push(this)
     }
   }
@@ -28,7 +30,7 @@ function watchMedia() {
   const open = mediaDevices.getUserMedia.bind(mediaDevices)
   mediaDevices.getUserMedia = async (constraints) => {
     const stream = await open(constraints)
-    seen.tracks.push(...stream.getTracks())
+    seen.tracks = [...seen.tracks.filter(({ readyState }) => readyState === 'live'), ...stream.getTracks()]
     return stream
   }
 }
@@ -123,12 +125,8 @@ export async function answerRing(service: Service, client: Client, from: TestAcc
   expect(await client.startCopy(`palvorin://call/${action}?room=${lastRoom()}&from=${from.id}`).exited).toBe(0)
 }
 
-/** Forgets the ended ones, so that watching holds no memory. */
 export const openCaptures = (page: Page) =>
-  page.evaluate(() => {
-    watched.tracks = watched.tracks.filter(({ readyState }) => readyState === 'live')
-    return watched.tracks.map(({ kind }) => kind)
-  })
+  page.evaluate(() => watched.tracks.filter(({ readyState }) => readyState === 'live').map(({ kind }) => kind))
 
 /** As when the device is unplugged. */
 export const endCapture = (page: Page, kind: 'audio' | 'video') =>

@@ -1,7 +1,7 @@
 import { CH } from '../../bridge/channels.ts'
 import { handle } from '../ipc.ts'
 import { canControlLoginItem, opensAtLogin, setOpenAtLogin } from '../login-item.ts'
-import { getPage, getWindow } from '../main-window.ts'
+import { getPage, getWindow, isWindowHidden } from '../main-window.ts'
 import { trayPrefs } from '../tray.ts'
 
 function toggleMaximize() {
@@ -14,6 +14,7 @@ export function registerWindowHandlers(): void {
   handle(CH.win.minimize, () => getWindow()?.minimize())
   handle(CH.win.toggleMaximize, toggleMaximize)
   handle(CH.win.close, () => getWindow()?.close())
+  handle(CH.win.getHidden, isWindowHidden)
 
   handle(CH.settings.getOpenAtLogin, opensAtLogin)
   handle(CH.settings.canControlLoginItem, canControlLoginItem)

@@ -8,6 +8,9 @@ export interface PageSetup {
   reportsKeys: boolean
 }
 
+/** Served beside the program's own files: a page's worker must come from the page's origin. */
+export const PORT_EXCHANGE = '/--port-exchange.js'
+
 export interface PortEnd {
   channel: string
   side: 1 | 2

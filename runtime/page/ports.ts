@@ -1,21 +1,15 @@
-import type { PortEnd } from '../bridge/messages.ts'
+import { PORT_EXCHANGE, type PortEnd } from '../bridge/messages.ts'
 
-type Relayed = { hello: true } | { hello: false; data: unknown }
-
-/** A local channel, relayed to the other page. What is posted before that page has its end waits for it. */
-export function openPort({ channel, side }: PortEnd): MessagePort {
-  const { port1: given, port2: kept } = new MessageChannel()
-  const inbox = new BroadcastChannel(`${channel}:${side}`)
-  const outbox = new BroadcastChannel(`${channel}:${3 - side}`)
-  const relay = (message: Relayed) => outbox.postMessage(message)
-
-  inbox.onmessage = ({ data: message }: MessageEvent<Relayed>) => {
-    if (!message.hello) return kept.postMessage(message.data)
-    if (kept.onmessage) return
-    relay({ hello: true })
-    // A port holds its messages until it has a listener.
-    kept.onmessage = ({ data }) => relay({ hello: false, data })
+/** The first side's page makes the channel, and the other one gets its end of it through the exchange. */
+export async function openPort({ channel, side }: PortEnd): Promise<MessagePort> {
+  const exchange = new SharedWorker(PORT_EXCHANGE).port
+  if (side === 1) {
+    const { port1, port2 } = new MessageChannel()
+    exchange.postMessage(channel, [port2])
+    return port1
   }
-  relay({ hello: true })
-  return given
+  return new Promise((resolve) => {
+    exchange.onmessage = ({ ports: [port] }) => port && resolve(port)
+    exchange.postMessage(channel)
+  })
 }

@@ -29,9 +29,9 @@ function createIpcRenderer(line: Line): Electron.IpcRenderer {
     removeListener: off,
   })
 
-  line.listen((message) => {
+  line.listen(async (message) => {
     if (message.kind !== 'push') return
-    const ports = message.ports.map(openPort)
+    const ports = await Promise.all(message.ports.map(openPort))
     const event = serve<Electron.IpcRendererEvent>('IpcRendererEvent', { sender: ipcRenderer, ports })
     for (const listener of of(message.channel)) listener(event, ...message.args)
   })

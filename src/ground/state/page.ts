@@ -1,5 +1,6 @@
 // What the browser knows about the page.
 import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useWindowState } from './foreground.ts'
 
 const onWindow = (events: string[]) => (changed: () => void) => {
   for (const event of events) window.addEventListener(event, changed)
@@ -28,7 +29,6 @@ export const useNetworkOnline = (): boolean => useSyncExternalStore(onNetworkCha
 
 /** True while nobody can see the page, as in a minimised window. */
 export function usePageHidden(): boolean {
-  const [windowHidden, setWindowHidden] = useState(false)
-  useEffect(() => window.palvorin?.onWindowHidden(setWindowHidden), [])
+  const windowHidden = useWindowState(false, window.palvorin?.isWindowHidden, window.palvorin?.onWindowHidden)
   return useSyncExternalStore(onVisibilityChange, () => document.hidden) || windowHidden
 }

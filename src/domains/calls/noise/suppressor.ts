@@ -1,5 +1,5 @@
 import { errMessage } from '../devices/failures.ts'
-import { createOutgoingSound, type OutgoingSound, sourceOf } from '../sound/graph.ts'
+import { CAPTURE_SAMPLE_RATE, closeContext, type OutgoingSound, resumeContext, sourceOf } from '../sound/graph.ts'
 import { ENGINES, type Engine } from './engines.ts'
 
 const PROBE_GAIN = 0.001 // inaudible, since its last milliseconds are still inside the engine when the microphone follows
@@ -45,24 +45,75 @@ async function startEngine(context: AudioContext, engines: Record<string, Engine
   throw new Error(reasons.join('; '))
 }
 
+interface Running {
+  engines: Record<string, Engine>
+  context: AudioContext
+  node: AudioWorkletNode
+}
+
+/** Chromium holds a worklet's node and its memory until the page goes, so the next microphone gets the engine of the last. */
+let resting: Running | null = null
+
+/** Null if nothing rests, or if it has gone silent, as after a change of the sound device. */
+async function wakeEngine(engines: Record<string, Engine>): Promise<Running | null> {
+  const woken = resting?.engines === engines ? resting : null
+  if (!woken) return null
+  resting = null
+  resumeContext(woken.context)
+  try {
+    await untilSoundPasses(woken.context, woken.node)
+    return woken
+  } catch {
+    closeContext(woken.context)
+    return null
+  }
+}
+
+async function buildEngine(engines: Record<string, Engine>): Promise<Running> {
+  const context = new AudioContext({ sampleRate: CAPTURE_SAMPLE_RATE })
+  resumeContext(context)
+  try {
+    return { engines, context, node: await startEngine(context, engines) }
+  } catch (error) {
+    closeContext(context)
+    throw error
+  }
+}
+
+function rest(engine: Running) {
+  if (resting) closeContext(resting.context)
+  resting = engine
+  // Fails only for a context that is closed already.
+  engine.context.suspend().catch(() => {})
+}
+
 /** The cleaned mono track of `input`. Stopping it leaves `input` running. */
 export async function createNoiseSuppressor(input: MediaStreamTrack, engines = ENGINES): Promise<OutgoingSound> {
+  const engine = (await wakeEngine(engines)) ?? (await buildEngine(engines))
+  const { context, node } = engine
   const lifetime = new AbortController()
-  const sound = await createOutgoingSound(1, async (context, destination) => {
-    const node = await startEngine(context, engines)
-    const source = sourceOf(context, input)
-    source.connect(node).connect(destination)
-    // A processor that has thrown is silent from then on.
-    function passThrough() {
-      console.warn('[media] the noise suppressor failed; passing the microphone through')
-      source.connect(destination)
-    }
-    // Chromium holds a worklet's node even after its context has closed.
-    node.addEventListener('processorerror', passThrough, { signal: lifetime.signal })
-  })
-  function stop() {
-    lifetime.abort()
-    sound.stop()
+  const source = sourceOf(context, input)
+  const destination = new MediaStreamAudioDestinationNode(context, { channelCount: 1 })
+  source.connect(node).connect(destination)
+  let failed = false
+  // A processor that has thrown is silent from then on.
+  function passThrough() {
+    failed = true
+    console.warn('[media] the noise suppressor failed; passing the microphone through')
+    source.connect(destination)
   }
-  return { track: sound.track, stop }
+  node.addEventListener('processorerror', passThrough, { signal: lifetime.signal })
+  const [track] = destination.stream.getAudioTracks()
+  if (!track) throw new Error('the audio graph has no track')
+
+  function stop() {
+    if (lifetime.signal.aborted) return
+    lifetime.abort()
+    track?.stop()
+    source.disconnect()
+    node.disconnect()
+    if (failed) closeContext(context)
+    else rest(engine)
+  }
+  return { track, stop }
 }

@@ -1,6 +1,6 @@
 // What the call's audio graphs have in common.
 
-const CAPTURE_SAMPLE_RATE = 48_000
+export const CAPTURE_SAMPLE_RATE = 48_000
 
 /** A refusal needs no answer: a context that stays suspended is silent, and resuming is tried again at its next use. */
 export const resumeContext = (context: AudioContext) => void context.resume().catch(() => {})

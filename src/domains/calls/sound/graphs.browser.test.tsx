@@ -95,6 +95,16 @@ test('the engine that comes with the page lowers noise by more than 20 dB and ke
   expect(cleanHiss.level()).toBeGreaterThan(0)
 })
 
+test('the next microphone is cleaned by the engine of the last one, which could never be freed', async () => {
+  const engines = { counted: vi.fn(ENGINES.gtcrn) }
+  const last = await createNoiseSuppressor(trackOf(noise), engines)
+  last.stop()
+  const speech = trackOf(voice)
+  const [raw, clean] = [meter(speech), await cleaned(speech, engines)]
+  await expect.poll(() => clean.level() / raw.level()).toBeGreaterThan(0.5)
+  expect(engines.counted).toHaveBeenCalledOnce()
+})
+
 test('an engine that stays silent is never used', async () => {
   const processor = `registerProcessor('mute', class extends AudioWorkletProcessor { process() { return true } })`
   async function mute(graph: AudioContext) {

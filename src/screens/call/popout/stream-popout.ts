@@ -1,53 +1,58 @@
 // One tile's video in a window of its own.
 import type { Bridge } from '../../../../bridge/api.ts'
-import { POPOUT_PORT_MESSAGE, type PopoutMessage } from '../../../../shared/popout.ts'
+import { POPOUT_PORT_MESSAGE } from '../../../../shared/popout.ts'
 import type { Source } from '../../../ground/state/source.ts'
 import { createStore } from '../../../ground/state/store.ts'
 import { endAll } from '../../../ground/ui/overlay/index.ts'
-import { canReadFrames, type FrameOutlet, startPump } from './pump.ts'
+import type { PumpOrder } from './pump.ts'
+import PumpWorker from './pump-worker.ts?worker&inline'
 
-/** A frame is 3.7 MB: a viewer that stalls must not have them piled up for it. */
-const MAX_FRAMES_IN_FLIGHT = 2
+// Chromium offers it to pages, but the standard's types don't know it there.
+declare const MediaStreamTrackProcessor: new (init: {
+  track: MediaStreamTrack
+}) => { readable: ReadableStream<VideoFrame> }
 
-function createOutlet() {
-  let port: MessagePort | null = null
-  let inFlight = 0
-  const outlet: FrameOutlet = {
-    ready: () => port !== null && inFlight < MAX_FRAMES_IN_FLIGHT,
-    post(message: PopoutMessage) {
-      if (message.type === 'frame') inFlight++
-      port?.postMessage(message, message.type === 'frame' ? [message.buf] : [])
+const canReadFrames = () => typeof MediaStreamTrackProcessor === 'function'
+
+/** The worker starts with the first order. */
+function createPumpLine() {
+  let worker: Worker | null = null
+  return {
+    tell(order: PumpOrder, carried: Transferable[] = []) {
+      worker ??= new PumpWorker()
+      worker.postMessage(order, carried)
+    },
+    end() {
+      worker?.terminate()
+      worker = null
     },
   }
-
-  function setPort(next: MessagePort | null) {
-    port?.close()
-    port = next
-    inFlight = 0
-    // The viewer sends nothing but its answer to each frame.
-    if (next) next.onmessage = () => void inFlight--
-  }
-  return { outlet, setPort }
 }
 
 export function createStreamPopout(bridge: Bridge['popout'] | undefined) {
   const supported = bridge !== undefined && canReadFrames()
   const active = createStore<string | null>(null)
-  const { outlet, setPort } = createOutlet()
+  const { tell, end } = createPumpLine()
   /** The active tile's picture. */
   let latest: MediaStreamTrack | null = null
   /** Null until the window is open. Without a track it only holds the tile's place. */
-  let pump: { forId: string; track: MediaStreamTrack | null; stop?(): void } | null = null
+  let pump: { forId: string; track: MediaStreamTrack | null } | null = null
+
+  /** Reading a track leaves it running when the reading ends. */
+  function read(track: MediaStreamTrack | null) {
+    const frames = track && new MediaStreamTrackProcessor({ track }).readable
+    tell({ type: 'read', frames }, frames ? [frames] : [])
+  }
 
   function pumpLatest(forId: string) {
     if (pump?.forId === forId && pump.track === latest) return
-    pump?.stop?.()
-    pump = { forId, track: latest, stop: latest ? startPump(latest, outlet) : undefined }
-    if (!latest) outlet.post({ type: 'end' })
+    pump = { forId, track: latest }
+    read(latest)
+    if (!latest) tell({ type: 'end' })
   }
 
   function clear() {
-    pump?.stop?.()
+    if (pump) read(null)
     pump = null
     latest = null
     active.set(null)
@@ -67,7 +72,7 @@ export function createStreamPopout(bridge: Bridge['popout'] | undefined) {
     if (active.get() !== tileId) return
     if (!opened) return clear()
     bridge.setTitle(title)
-    outlet.post({ type: 'title', title })
+    tell({ type: 'title', title })
     pumpLatest(tileId)
   }
 
@@ -80,12 +85,12 @@ export function createStreamPopout(bridge: Bridge['popout'] | undefined) {
   }
 
   function takePort({ data, ports: [port], source }: MessageEvent) {
-    if (source === window && data === POPOUT_PORT_MESSAGE && port) setPort(port)
+    if (source === window && data === POPOUT_PORT_MESSAGE && port) tell({ type: 'port', port }, [port])
   }
 
   function onWindowClosed() {
     clear()
-    setPort(null)
+    end()
   }
 
   /** Returns the function that stops it, and closes the window. */
@@ -95,6 +100,7 @@ export function createStreamPopout(bridge: Bridge['popout'] | undefined) {
     return endAll(bridge.onClosed(onWindowClosed), () => {
       window.removeEventListener('message', takePort)
       if (active.get() !== null) close()
+      end()
     })
   }
 

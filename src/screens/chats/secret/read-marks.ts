@@ -1,27 +1,12 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef } from 'react'
 import { sdmTag } from '../../../domains/notifications/index.ts'
 import type { SecretDmController } from '../../../domains/secret/index.ts'
+import { useWindowState } from '../../../ground/state/foreground.ts'
 
 /** Unlike `useForeground`, it assumes no focus while it waits for the main process: a receipt can't be taken back. */
 function useWindowFocused(): boolean {
-  const [focused, setFocused] = useState(() => document.hasFocus())
-  useEffect(() => {
-    const notifications = window.palvorin?.notifications
-    let awaitsAnswer = true
-    notifications?.isFocused().then(
-      (answer) => awaitsAnswer && setFocused(answer),
-      (error) => console.warn('[window] focus unknown', error),
-    )
-    const stop = notifications?.onFocusChanged((pushed) => {
-      awaitsAnswer = false
-      setFocused(pushed)
-    })
-    return () => {
-      awaitsAnswer = false
-      stop?.()
-    }
-  }, [])
-  return focused
+  const notifications = window.palvorin?.notifications
+  return useWindowState(() => document.hasFocus(), notifications?.isFocused, notifications?.onFocusChanged)
 }
 
 /** Marks the thread read up to its newest record, but only while the person can see it. */
