@@ -1,4 +1,4 @@
-import { fitWithin } from './fit.ts'
+import { fitWithin } from '../../../../shared/fit.ts'
 
 /** A copy of `source` that fits within `maxSide`; null when no drawing surface can be had. */
 export function drawWithin(source: CanvasImageSource, width: number, height: number, maxSide: number) {

@@ -1,4 +1,5 @@
 // Sends a video's frames to the viewer as pixels. It runs in a worker: a frame is millions of bytes.
+import { fitWithin } from '../../../../shared/fit.ts'
 import type { PopoutMessage } from '../../../../shared/popout.ts'
 
 const FPS_CAP = 30
@@ -11,11 +12,6 @@ type Frames = ReadableStream<VideoFrame>
 
 /** `port` leads to the viewer, which also gets whatever else the page sends it. `read` ends what was read before. */
 export type PumpOrder = { type: 'port'; port: MessagePort } | { type: 'read'; frames: Frames | null } | PopoutMessage
-
-export function fitWithin(w: number, h: number, max: number): { w: number; h: number } {
-  const scale = Math.min(1, max / Math.max(w, h))
-  return { w: Math.max(1, Math.round(w * scale)), h: Math.max(1, Math.round(h * scale)) }
-}
 
 /**
  * The returned function says whether a frame may go now. It keeps a schedule: measuring from the last sent frame would
