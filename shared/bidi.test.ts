@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isolate, splitAtIsolates } from './bidi.ts'
+import { isolate, isRightToLeft, splitAtIsolates } from './bidi.ts'
 
 test.each([
   ['left-to-right text stays as it is', 'Жанна 李 ⛵️', 'Жанна 李 ⛵️'],
@@ -10,6 +10,10 @@ test.each([
   ['a name cannot leave an isolate open', 'Eve\u2067', '\u2068Eve\u2067\u2069\u2069'],
 ])('%s', (_, words, isolated) => {
   expect(isolate(words)).toBe(isolated)
+})
+
+test('a line reads in the direction of its first letter', () => {
+  expect(['“2 שלום” hi', 'hi שלום', '👋 12', ''].map(isRightToLeft)).toEqual([true, false, false, false])
 })
 
 test('a sentence splits at its outermost isolates only', () => {

@@ -27,6 +27,9 @@ function balanced(text: string): string {
 export const isolate = (words: string): string =>
   AFFECTS_ORDER.test(words) ? ISOLATE + balanced(words) + END_ISOLATE : words
 
+/** Whether a line of its own reads from right to left, as browsers decide it: by its first letter. */
+export const isRightToLeft = (line: string): boolean => AFFECTS_ORDER.test(/\p{L}/u.exec(line)?.[0] ?? '')
+
 export const endsInIsolate = (sentence: string): boolean => sentence.endsWith(END_ISOLATE)
 
 /** Splits a sentence before and after each outermost isolate, and removes the marks of those. */

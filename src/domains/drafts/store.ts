@@ -1,5 +1,6 @@
 // What is written in a conversation and not yet sent. Every function takes a draft's key, without the storage prefix.
 
+import type { MentionEntry } from '../../../shared/frames/index.ts'
 import { MAX_LONG_TEXT_LEN } from '../../../shared/limits.ts'
 import { DRAFT_KEY_PREFIX, readText, writeText } from '../../ground/prefs/index.ts'
 import { forgetAtSignOut } from '../../ground/state/private-memory.ts'
@@ -10,8 +11,11 @@ export const SECRET_DRAFT_PREFIX = 'sdm:'
 /** Secret drafts, and those that storage can't take. An entry here wins over storage. */
 const memoryDrafts = new Map<string, string>()
 const draftListeners = new Map<string, Set<() => void>>()
+/** Whom a draft mentions. The stored text doesn't tell, so after a restart its names are plain text. */
+const draftMentions = new Map<string, readonly MentionEntry[]>()
 
 forgetAtSignOut(() => {
+  draftMentions.clear()
   for (const key of memoryDrafts.keys()) if (key.startsWith(SECRET_DRAFT_PREFIX)) writeDraft(key, '', false)
 })
 
@@ -38,6 +42,11 @@ export function restoreIntoDraft(key: string, text: string, persist: boolean): v
   const current = readDraft(key, persist)
   writeDraft(key, current.trim() ? `${current}\n${text}` : text, persist)
 }
+
+export const mentionsOfDraft = (key: string) => draftMentions.get(key)
+
+export const keepDraftMentions = (key: string, mentions: readonly MentionEntry[]): void =>
+  void draftMentions.set(key, mentions)
 
 export function watchDraft(key: string, listener: () => void): () => void {
   const listeners = draftListeners.get(key) ?? new Set()

@@ -8,6 +8,7 @@ import { MessageComposer, type MessageComposerProps } from './index.ts'
 import { TEST_ENTRIES } from './test-commands.ts'
 
 const BEA = { userId: 'bea', name: 'Bea' }
+const REASON = 'You’re offline, so /roll wasn’t sent.'
 const BOT = { userId: 'bea', name: 'Beacon', kind: 'bot' } as const
 
 beforeEach(() => localStorage.clear())
@@ -33,6 +34,7 @@ async function open(props: Partial<MessageComposerProps> = {}, outcome: InvokeOu
           slash={{
             entries: TEST_ENTRIES,
             recents: [],
+            status: { tone: 'error', text: REASON, at: 0, key: '' },
             onOpen: host.onOpen,
             onInvoke: async ({ botId, command }, args) => host.invoked(botId, command.name, args) ?? outcome,
             onPutBack: setText,
@@ -73,6 +75,32 @@ test('pills are sent once for each person and bot, and edited as one unit', asyn
   await expectText('@Beax ')
   await type('{Backspace}{ArrowLeft}{Backspace}y{Enter}')
   expect(sent).toHaveBeenLastCalledWith('y ', {})
+})
+
+test.each([
+  ['مرحبا', 'hi', '{ArrowLeft>4/}'],
+  ['hi', 'مرحبا', '{ArrowRight>4/}'],
+])('below %s, the arrows lead past a pill on the line %s', async (above, line, back) => {
+  const { expectText } = await open()
+  await type(`${above}{Shift>}{Enter}{/Shift}${line} @b{Enter}${back}x`)
+  await expectText(`${above}\n${line}x @Bea `)
+})
+
+test.each([
+  ['a line', 'x{Shift>}{Enter}{/Shift}@b{Enter}{Home}y', 'x\ny@Bea '],
+  ['an empty line', '@b{Enter}{Home}{Shift>}{Enter}{/Shift}y', '\ny@Bea '],
+])('below %s, what is typed before a pill stays on its line', async (_, keys, text) => {
+  const { expectText } = await open()
+  await type(keys)
+  await expectText(text)
+})
+
+test('a click on an emoji puts the caret beside it', async () => {
+  const { expectText } = await open({ value: 'a😀b' })
+  const emoji = page.elementLocator(await screen.findByAltText('😀'))
+  await emoji.click({ position: { x: 2, y: 9 }, force: true })
+  await type('x')
+  await expectText('ax😀b')
 })
 
 test('Escape closes a list for that query, and only then cancels the edit', async () => {
@@ -129,17 +157,29 @@ test('a composer that isn’t asked to leaves the focus alone', async () => {
   expect(document.activeElement).toBe(document.body)
 })
 
+const compose = (text: string) =>
+  cdp().send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+
 test('an input method composes undisturbed, and its result is styled', async () => {
   const { sent, expectText } = await open()
   await type('****{ArrowLeft}{ArrowLeft}')
-  for (const text of ['n', 'に', 'にほ']) {
-    await cdp().send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  for (const text of ['n', 'に', 'にほ']) await compose(text)
+  for (const press of [{ key: 'Enter' }, { key: 'Process', code: 'KeyB', modifiers: 2 }]) {
+    await cdp().send('Input.dispatchKeyEvent', { type: 'rawKeyDown', windowsVirtualKeyCode: 229, ...press })
   }
-  await cdp().send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Enter', windowsVirtualKeyCode: 229 })
   await cdp().send('Input.insertText', { text: '日本' })
   expect(sent).not.toHaveBeenCalled()
   await expectText('**日本**')
   await expectDrawn('.editor-bold', '**日本**')
+})
+
+test('an input method writes after a selected pill', async () => {
+  const { expectText } = await open()
+  await type('to @b{Enter}{Backspace}{ArrowLeft}')
+  await cdp().send('Input.dispatchKeyEvent', { type: 'rawKeyDown', windowsVirtualKeyCode: 229, key: 'Process' })
+  await compose('に')
+  await cdp().send('Input.insertText', { text: '日' })
+  await expectText('to @Bea日')
 })
 
 test('a command stays with the picked bot, explains a wrong value, and is never sent as a message', async () => {
@@ -168,10 +208,14 @@ test('a text that only resembles a command is sent', async () => {
   expect(sent.mock.calls.map(([text]) => text)).toEqual(['/coin', '/fl'])
 })
 
-test('a command that couldn’t leave comes back, with its bot', async () => {
+test('a command that couldn’t leave comes back, with its bot and the reason', async () => {
   const { invoked, expectText } = await open({}, 'offline')
   await type('/ro{ArrowDown}{Enter}6{Enter}')
   await expectText('/roll 6')
+  await screen.findByText(REASON)
   await type('{Enter}')
   expect(invoked.mock.calls.map(([botId]) => botId)).toEqual(['sea', 'sea'])
+  await expectText('/roll 6')
+  await type('0')
+  await expect.poll(() => screen.queryByText(REASON)).toBeNull()
 })

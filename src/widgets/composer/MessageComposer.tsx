@@ -4,6 +4,7 @@ import { loadComposerFormatOpen, saveComposerFormatOpen } from '../../ground/pre
 import { useStable } from '../../ground/state/latest.ts'
 import { useOnce, useStore } from '../../ground/state/store.ts'
 import { classNames } from '../../ground/ui/controls/index.ts'
+import { isComposing } from '../../ground/ui/overlay/index.ts'
 import { Editable } from './Editable.tsx'
 import { FormatToolbar } from './FormatToolbar.tsx'
 import { $load } from './field.ts'
@@ -53,7 +54,7 @@ function useFormatOpen(): [isOpen: boolean, toggle: () => void] {
 function ComposerInner(props: MessageComposerProps) {
   const { slash, maxLength, attach, media } = props
   const { field, suggestions, submit } = useComposer(props)
-  const { view, list, index, tried } = useStore(suggestions.state)
+  const { view, isReturned, list, index, tried } = useStore(suggestions.state)
   const [isFormatOpen, toggleFormat] = useFormatOpen()
   const [counterId, listId] = [useId(), useId()]
   const budget = textBudget(props.value, maxLength)
@@ -67,7 +68,7 @@ function ComposerInner(props: MessageComposerProps) {
   })
 
   function formatByShortcut(event: KeyboardEvent<HTMLElement>) {
-    const action = shortcutOf(event)
+    const action = isComposing(event) ? undefined : shortcutOf(event)
     if (!action || !event.currentTarget.matches(':focus-within')) return
     event.preventDefault()
     field.format(action)
@@ -83,7 +84,7 @@ function ComposerInner(props: MessageComposerProps) {
       {view.mode === 'args' && <SlashCommandBar view={view} tried={tried} />}
       {slash && (
         <SlashStatus
-          status={view.mode === 'none' ? slash.status : undefined}
+          status={view.mode === 'none' || isReturned ? slash.status : undefined}
           onDismiss={() => {
             slash.onDismissStatus()
             field.focus()

@@ -1,10 +1,17 @@
-import { COMMAND_PRIORITY_HIGH, KEY_DOWN_COMMAND, type LexicalEditor, mergeRegister } from 'lexical'
+import {
+  BEFORE_INPUT_COMMAND,
+  COMMAND_PRIORITY_HIGH,
+  KEY_DOWN_COMMAND,
+  type LexicalEditor,
+  mergeRegister,
+} from 'lexical'
 import { systemClock } from '../../../shared/clock.ts'
 import { isComposing, OPEN_POPOVER_TRIGGER } from '../../ground/ui/overlay/index.ts'
 import { createField } from './field.ts'
 import { $takeKey } from './keys.ts'
 import { $collectMentions, getMarkdown, registerMarkdownHighlight } from './model/document.ts'
 import { createMarks } from './model/marks.ts'
+import { $escapeNodeSelection, $keepPlace } from './model/selection.ts'
 import { createSuggestions } from './suggestions/suggestions.ts'
 import { textBudget } from './text-budget.ts'
 import { isSendable } from './tray/sendable.ts'
@@ -63,7 +70,10 @@ export function createComposer(editor: LexicalEditor, props: () => MessageCompos
 
   function $onKeyDown(event: KeyboardEvent): boolean {
     // Also keeps the key from the editor's defaults: Enter picks the input method's candidate, and nothing else.
-    if (isComposing(event)) return true
+    if (isComposing(event)) {
+      $escapeNodeSelection(true) // the input method writes at the caret
+      return true
+    }
     const isTaken = suggestions.takeKey(event) || $takeKey(event, keyActions)
     if (isTaken) event.preventDefault()
     return isTaken
@@ -75,8 +85,10 @@ export function createComposer(editor: LexicalEditor, props: () => MessageCompos
       registerMarkdownHighlight(editor),
       editor.registerUpdateListener(afterUpdate),
       editor.registerCommand(KEY_DOWN_COMMAND, $onKeyDown, COMMAND_PRIORITY_HIGH),
+      editor.registerCommand(BEFORE_INPUT_COMMAND, $keepPlace, COMMAND_PRIORITY_HIGH),
       marks.clear,
       typing.stop,
+      () => props().onClose?.(field.read($collectMentions)),
     )
 
   return { field, suggestions, start, setValue, submit, drawMarks }

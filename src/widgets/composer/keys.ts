@@ -2,9 +2,10 @@
 import { $getRoot, $getSelection, $isRangeSelection } from 'lexical'
 import { inFencedBlock, type MarkupActionId, type MarkupSelection } from '../../domains/markup/index.ts'
 import { hasCommandModifier } from '../../ground/ui/controls/index.ts'
+import { letterOf } from '../../ground/ui/overlay/index.ts'
 import { $insertText } from './field.ts'
 import { $applyMarkdown } from './model/document.ts'
-import { $escapeNodeSelection, $removeNodeSelection, $selectionOffsets } from './model/selection.ts'
+import { $escapeNodeSelection, $isLineRightToLeft, $removeNodeSelection, $selectionOffsets } from './model/selection.ts'
 
 const INDENT = '  '
 
@@ -27,8 +28,20 @@ function $outdent({ text, start }: MarkupSelection) {
   $applyMarkdown(outdented, [caret, caret])
 }
 
-const isRightToLeft = ({ target }: KeyboardEvent) =>
+const isFieldRightToLeft = ({ target }: KeyboardEvent) =>
   target instanceof Element && getComputedStyle(target.firstElementChild ?? target).direction === 'rtl'
+
+function $moveByArrow(event: KeyboardEvent, isLeft: boolean): boolean {
+  const isRightToLeft = $isLineRightToLeft()
+  const forward = isLeft === isRightToLeft
+  if ($escapeNodeSelection(forward)) return true
+  // The editor's own keys go by the direction of the whole field. On another line they would never get past a pill.
+  const selection = $getSelection()
+  if (isRightToLeft === isFieldRightToLeft(event) || hasCommandModifier(event) || !$isRangeSelection(selection))
+    return false
+  selection.modify(event.shiftKey ? 'extend' : 'move', !forward, 'character')
+  return true
+}
 
 type KeyHandler = (event: KeyboardEvent, actions: KeyActions) => boolean
 
@@ -47,8 +60,8 @@ const HANDLERS: Record<string, KeyHandler> = {
     else $insertText(INDENT)
     return true
   },
-  ArrowLeft: (event) => $escapeNodeSelection(isRightToLeft(event)),
-  ArrowRight: (event) => $escapeNodeSelection(!isRightToLeft(event)),
+  ArrowLeft: (event) => $moveByArrow(event, true),
+  ArrowRight: (event) => $moveByArrow(event, false),
   ArrowUp: (event, actions) =>
     !event.shiftKey && !hasCommandModifier(event) && $getRoot().getTextContent() === '' && actions.editLast(),
   Backspace: $removeNodeSelection,
@@ -73,5 +86,10 @@ const SHORTCUTS: Record<string, MarkupActionId> = {
   'shift+>': 'quote',
 }
 
-export const shortcutOf = (event: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'shiftKey'>) =>
-  event.ctrlKey || event.metaKey ? SHORTCUTS[(event.shiftKey ? 'shift+' : '') + event.key.toLowerCase()] : undefined
+type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>
+
+export function shortcutOf(event: KeyPress): MarkupActionId | undefined {
+  if (!event.ctrlKey && !event.metaKey) return undefined
+  const shift = event.shiftKey ? 'shift+' : ''
+  return SHORTCUTS[shift + event.key] ?? SHORTCUTS[shift + letterOf(event)]
+}

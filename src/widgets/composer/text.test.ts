@@ -1,5 +1,6 @@
 // The composer's rules that need no editor.
 import { expect, test } from 'vitest'
+import { shortcutOf } from './keys.ts'
 import { mapIslandsThroughEdit } from './model/islands.ts'
 import { buildDesiredWithIslands } from './model/pieces.ts'
 import { detectMentionQuery, searchMentions } from './suggestions/mentions.ts'
@@ -61,4 +62,14 @@ test('names that start with the query come first, and the shorter of those', () 
 
 test('what fits never ends in half a character', () => {
   expect(textBudget(' abc🔥 ', 4)).toMatchObject({ length: 5, over: 1, fitsAt: 4 })
+})
+
+test.each([
+  ['B on a Cyrillic layout', { key: 'и', code: 'KeyB' }, 'bold'],
+  ['X in the place of B', { key: 'x', code: 'KeyB' }, undefined],
+  ['Shift+X on an Arabic layout', { key: 'ْ', code: 'KeyX', shiftKey: true }, 'strike'],
+  ['a capital Ź, typed with AltGr', { key: 'Ź', code: 'KeyX', shiftKey: true, altKey: true }, undefined],
+  ['a full stop in the place of E', { key: '>', code: 'KeyE', shiftKey: true }, 'quote'],
+])('Ctrl with %s: %s', (_, press, action) => {
+  expect(shortcutOf({ ctrlKey: true, metaKey: false, shiftKey: false, altKey: false, ...press })).toBe(action)
 })

@@ -49,6 +49,8 @@ export interface MessageComposerProps {
   /** Stands above the field, inside the frame. */
   banner?: ReactNode
   onTypingChange?(isTyping: boolean): void
+  /** The composer goes away with these mentions in its text. */
+  onClose?(mentions: MentionEntry[]): void
   /** Up in an empty field; returns whether there was a message to edit. */
   onEditLast?(): boolean
   /** Escape. */

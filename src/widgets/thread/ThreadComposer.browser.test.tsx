@@ -27,3 +27,22 @@ test('keys redraw nothing but the composer; Enter sends, but not with Shift, in 
   await userEvent.keyboard('{Backspace}{Enter}')
   expect(onSend).toHaveBeenLastCalledWith('1234567890', undefined)
 })
+
+test('someone mentioned in a draft is still mentioned after a look at another conversation', async () => {
+  const onSend = vi.fn()
+  const state = createStore<TestThreadState>({ messages: messagesAt([1]), draftKey: 'mention', onSend })
+  const { wrapper: Domains } = playDomains()
+  const bea = { userId: 'bea', name: 'Bea' }
+  const open = () =>
+    drawPage(
+      <Domains>
+        <TestThread state={state} composer={{ onTyping() {}, autoFocus: true, mentionCandidates: [bea] }} />
+      </Domains>,
+    )
+  const { unmount } = await open()
+  await userEvent.keyboard('@b{Enter}look')
+  unmount()
+  await open()
+  await userEvent.keyboard('!{Enter}')
+  expect(onSend.mock.calls).toEqual([['@Bea look!', { mentions: [bea] }]])
+})

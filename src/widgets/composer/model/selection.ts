@@ -3,6 +3,7 @@ import {
   $createRangeSelection,
   $getRoot,
   $getSelection,
+  $isDecoratorNode,
   $isNodeSelection,
   $isParagraphNode,
   $isRangeSelection,
@@ -12,6 +13,7 @@ import {
   type ParagraphNode,
   type PointType,
 } from 'lexical'
+import { isRightToLeft } from '../../../../shared/bidi.ts'
 import type { MarkupSelection } from '../../../domains/markup/index.ts'
 
 export type OffsetPair = readonly [anchor: number, focus: number]
@@ -83,11 +85,37 @@ export function $selectedNodes(): LexicalNode[] {
   return $isNodeSelection(selection) ? selection.getNodes() : []
 }
 
+const lineText = (children: readonly LexicalNode[]) =>
+  children.map((child) => ($isDecoratorNode(child) ? '' : child.getTextContent())).join('')
+
+/** Whether the line of the caret, or of the selected pill, reads from right to left. The names in pills don't count. */
+export function $isLineRightToLeft(): boolean {
+  const selection = $getSelection()
+  const caret = $isRangeSelection(selection) ? selection.focus : null
+  const node = caret ? caret.getNode() : $selectedNodes()[0]
+  const at = $isParagraphNode(node) ? caret?.offset : node?.getIndexWithinParent()
+  const children = $paragraph()?.getChildren() ?? []
+  const [before = ''] = lineText(children.slice(0, at)).split('\n').slice(-1)
+  const [after = ''] = lineText(children.slice(at)).split('\n')
+  return isRightToLeft(before + after)
+}
+
 export function $escapeNodeSelection(forward: boolean): boolean {
   const node = $selectedNodes().at(forward ? -1 : 0)
   if (forward) node?.selectNext(0, 0)
   else node?.selectPrevious()
   return node !== undefined
+}
+
+/**
+ * For the moment before an insertion. Chromium has no place between an empty line and a pill, and would insert on the line
+ * above; the editor goes by its own selection once that is dirty.
+ */
+export function $keepPlace(): false {
+  $escapeNodeSelection(true)
+  const selection = $getSelection()
+  if ($isRangeSelection(selection) && selection.anchor.type === 'element') selection.dirty = true
+  return false
 }
 
 export function $removeNodeSelection(): boolean {

@@ -26,6 +26,8 @@ export function createSlash(field: Field, host: () => SlashHost | undefined) {
   let opened = false
   /** A command on its way back through the host. Its bot is bound again when its text arrives. */
   let returning: { text: string; entry: SlashEntry } | null = null
+  /** The text of a command that came back, until it is changed. */
+  let returned: string | null = null
 
   function parse(text: string, caret: number): SlashView {
     const slash = host()
@@ -38,8 +40,10 @@ export function createSlash(field: Field, host: () => SlashHost | undefined) {
   function viewAt({ text, start, end }: MarkupSelection): SlashView {
     if (text === returning?.text) {
       binding = bindingOf(returning.entry)
+      returned = text
       returning = null
     }
+    if (text !== returned) returned = null
     const view = start === end ? parse(text, start) : SLASH_NONE
     if (!text.startsWith('/')) {
       binding = null
@@ -113,5 +117,5 @@ export function createSlash(field: Field, host: () => SlashHost | undefined) {
     return view.mode === 'args' && view.choices.length > 0 ? choiceList(text, view) : null
   }
 
-  return { viewAt, viewForSubmit, listOf, invoke }
+  return { viewAt, viewForSubmit, listOf, invoke, isReturned: () => returned !== null }
 }

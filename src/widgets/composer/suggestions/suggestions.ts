@@ -9,6 +9,8 @@ import { createWordLists } from './words.ts'
 
 interface SuggestionState {
   view: SlashView
+  /** The command couldn't be sent, and is back as it was typed. */
+  isReturned: boolean
   list: SuggestionList | null
   /** The highlighted row. */
   index: number
@@ -22,7 +24,7 @@ const UNTOUCHED = { index: 0, navigated: false, tried: false }
 
 /** What the composer offers at the caret: one list at a time, and the bar of a command. */
 export function createSuggestions(field: Field, props: () => MessageComposerProps) {
-  const state = createStore<SuggestionState>({ view: SLASH_NONE, list: null, ...UNTOUCHED })
+  const state = createStore<SuggestionState>({ view: SLASH_NONE, isReturned: false, list: null, ...UNTOUCHED })
   const change = (changes: Partial<SuggestionState>) => state.update((held) => patched(held, changes))
   const slash = createSlash(field, () => props().slash)
   const wordListAt = createWordLists({
@@ -36,7 +38,8 @@ export function createSuggestions(field: Field, props: () => MessageComposerProp
     const view = slash.viewAt(selection)
     const slashList = slash.listOf(selection.text, view)
     const list = wordListAt(slashList ? null : selection) ?? slashList
-    change({ view, list, index: Math.min(state.get().index, (list?.rows.length ?? 1) - 1), ...changes })
+    const index = Math.min(state.get().index, (list?.rows.length ?? 1) - 1)
+    change({ view, isReturned: slash.isReturned(), list, index, ...changes })
   }
 
   /** Returns whether the open list took the key. */
