@@ -62,6 +62,8 @@ export async function playFirstDevice(service: Service, account: TestAccount) {
 
 /** A second connection with the keys out of that client's vault. The chain must fit one page, and is known from its head on. */
 export async function playCopyOf(service: Service, { account, client }: SecretUser) {
+  // The service has the new identity before the client's vault takes it over.
+  await expect.poll(() => vaultRecordOf(client, account.id).hk?.current).toBeTruthy()
   const record = vaultRecordOf(client, account.id)
   const keys: TestDevice = { ...keysOf(record), label: 'Copy', platform: 'desktop' }
   const connected = await connectDevice(service, account, keys)

@@ -53,6 +53,7 @@ export function sealTo(
   return concat(u8(version), ephPub, nonce, gcm(key, nonce, concat(lp(aadLabel), bind)).encrypt(plain))
 }
 
+/** `pub` belongs to `sk`. Deriving it takes a fourth of the time, so who knows it passes it. */
 export function openFrom(
   bytes: Uint8Array,
   version: number,
@@ -60,12 +61,13 @@ export function openFrom(
   aadLabel: string,
   bind: Uint8Array,
   sk: Uint8Array,
+  pub?: Uint8Array,
 ): Uint8Array | null {
   if (bytes.length <= SEAL_OVERHEAD || bytes[0] !== version || sk.length !== KEY_BYTES) return null
   const ephPub = bytes.subarray(1, NONCE_AT)
   const nonce = bytes.subarray(NONCE_AT, CIPHERTEXT_AT)
   return orNull(() => {
-    const key = sealKey(sharedSecret(sk, ephPub), ephPub, x25519.getPublicKey(sk), label, bind)
+    const key = sealKey(sharedSecret(sk, ephPub), ephPub, pub ?? x25519.getPublicKey(sk), label, bind)
     return gcm(key, nonce, concat(lp(aadLabel), bind)).decrypt(bytes.subarray(CIPHERTEXT_AT))
   })
 }

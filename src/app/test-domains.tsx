@@ -28,6 +28,7 @@ const CONNECTED: ConnectionApi = {
   updateRequired: null,
   getIceServers: () => [],
   getSessionId: () => null,
+  hasUnsentActions: () => false,
 }
 
 /** Every domain's real slice, connected and signed in as "me". The test plays the server. */

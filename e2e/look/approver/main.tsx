@@ -76,6 +76,7 @@ const connection = constant({
   updateRequired: null,
   getIceServers: () => [],
   getSessionId: () => null,
+  hasUnsentActions: () => false,
 })
 
 function Panel({ children }: { children: ReactNode }) {

@@ -63,6 +63,7 @@ const connection = constant({
   updateRequired: null,
   getIceServers: () => [],
   getSessionId: () => null,
+  hasUnsentActions: () => false,
 })
 
 function Gallery() {

@@ -46,7 +46,7 @@ const played = {
   secretDms: controllerSlice(me.controller).api,
   connection: constant({
     ...{ authed: true, presenceLive: true, features: {}, updateRequired: null },
-    ...{ getIceServers: () => [], getSessionId: () => null },
+    ...{ getIceServers: () => [], getSessionId: () => null, hasUnsentActions: () => false },
   }),
 }
 const friend = { userId: 'kit', username: 'Kit#0001', displayName, status: 'online' } as const

@@ -99,6 +99,7 @@ const CONNECTED = constant<ConnectionApi>({
   updateRequired: null,
   getIceServers: () => [],
   getSessionId: () => null,
+  hasUnsentActions: () => false,
 })
 
 const Storage = () => (

@@ -92,8 +92,8 @@ export class Messages {
   openMessageKey(userId: string, { fromUserId, uuid, editSeq, wrap }: WrappedKey): Promise<string | null> {
     return this.#core.withRecord(userId, (record) => {
       if (!record) return null
-      const { sdId, xSk } = keysOf(record)
-      const ck = openMessageKey(wrap, fromUserId, uuid, editSeq, sdId, xSk)
+      const { sdId, xSk, xPub } = keysOf(record)
+      const ck = openMessageKey(wrap, fromUserId, uuid, editSeq, sdId, xSk, xPub)
       return ck && b64u(ck)
     })
   }

@@ -69,10 +69,11 @@ export function openMessageKey(
   editSeq: number,
   sdId: string,
   xSk: Uint8Array,
+  xPub?: Uint8Array,
 ): Uint8Array | null {
   const bytes = wrapBytes(wrap, MSG_WRAP_VERSION)
   const bind = orNull(() => wrapBind(fromUserId, uuid, editSeq, sdId))
-  return bytes && bind && openFrom(bytes, MSG_WRAP_VERSION, ...MSG_WRAP, bind, xSk)
+  return bytes && bind && openFrom(bytes, MSG_WRAP_VERSION, ...MSG_WRAP, bind, xSk, xPub)
 }
 
 function hkWrapBind(fromUserId: string, uuid: string, editSeq: number, ownerId: string, hkId: string): Uint8Array {

@@ -2,12 +2,23 @@ import { act, render, screen } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
 import { manualClock } from '../../../shared/manual-clock.ts'
+import { type ConnectionApi, ConnectionContext } from '../../ground/gateway/connection-context.ts'
 import { constant } from '../../ground/state/source.ts'
 import { ConfirmProvider, ToastProvider } from '../../ground/ui/feedback/index.ts'
 import { goBack } from '../../ground/ui/overlay/index.ts'
 import { certified, playSync } from '../secret/identity/test-sync.ts'
 import { SecretContext, type SecretVaultState } from '../secret/index.ts'
 import { useSecretSignOut } from './use-secret-sign-out.ts'
+
+const CONNECTED: ConnectionApi = {
+  authed: true,
+  presenceLive: true,
+  features: {},
+  updateRequired: null,
+  getIceServers: () => [],
+  getSessionId: () => null,
+  hasUnsentActions: () => false,
+}
 
 const press = (name: string) => userEvent.click(screen.getByRole('button', { name }))
 
@@ -31,7 +42,9 @@ async function beginSignOut(vault: SecretVaultState = certified({ sole: true }))
     <ToastProvider>
       <ConfirmProvider clock={clock}>
         <SecretContext value={constant({ state: { ...controller.state, vault }, controller })}>
-          <Leave logout={logout} />
+          <ConnectionContext value={constant(CONNECTED)}>
+            <Leave logout={logout} />
+          </ConnectionContext>
         </SecretContext>
       </ConfirmProvider>
     </ToastProvider>,

@@ -1,3 +1,4 @@
+import { ConnectionContext } from '../../ground/gateway/connection-context.ts'
 import { useDomain } from '../../ground/gateway/slice.ts'
 import { useStable } from '../../ground/state/latest.ts'
 import { type ConfirmOptions, useAsk, useToast } from '../../ground/ui/feedback/index.ts'
@@ -10,6 +11,7 @@ const SIGN_OUT_CONFIRM: ConfirmOptions = {
   tone: 'danger',
 }
 
+const LOSES_UNSENT = 'Some of what you wrote or changed hasn’t been sent yet, and would be lost.'
 const NOT_SIGNED_OUT = 'Signing out didn’t work — try again.'
 const NOT_REMOVED = 'Your secret chats couldn’t be removed from this computer. Sign in and out again to retry.'
 
@@ -31,6 +33,7 @@ export function useSecretSignOut(logout: () => void | Promise<void>): () => Prom
   const ask = useAsk()
   const toast = useToast()
   const secret = useDomain(SecretContext)
+  const connection = useDomain(ConnectionContext)
 
   /** False when the person backed out. Keys can't be brought back, so only a press on the button removes them. */
   async function settleSecretChats(): Promise<boolean> {
@@ -49,7 +52,8 @@ export function useSecretSignOut(logout: () => void | Promise<void>): () => Prom
   }
 
   return useStable(async () => {
-    if ((await ask(SIGN_OUT_CONFIRM)) !== 'confirmed' || !(await settleSecretChats())) return
+    const loss = connection.get().hasUnsentActions() && { body: `${LOSES_UNSENT} ${SIGN_OUT_CONFIRM.body}` }
+    if ((await ask({ ...SIGN_OUT_CONFIRM, ...loss })) !== 'confirmed' || !(await settleSecretChats())) return
     try {
       await logout()
     } catch (error) {

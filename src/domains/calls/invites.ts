@@ -6,6 +6,7 @@ import type {
   CallerCard,
   CallKind,
   CallLogEntry,
+  ClientFrameOf,
   ServerFrame,
 } from '../../../shared/frames/index.ts'
 import { pruneWhere } from '../../ground/chat/prune.ts'
@@ -112,12 +113,20 @@ function createCallInvites(options: () => CallInviteOptions) {
   const send = (frame: Parameters<Send>[0]) => void options().send(frame)
   /** Announced again after every reconnect. */
   let myDmCall: { withUserId: string; roomId: string } | null = null
+  /** By friend. The server hasn't said whom they reach, so they may be lost, and are sent again after a reconnect. */
+  const unconfirmedRings = new Map<string, ClientFrameOf<'call-invite'>>()
 
   const actions = {
     clearIncomingCall: () => change({ incomingCall: null }),
-    inviteToCall: (toUserId: string, roomId: string, kind: CallKind = 'voice') =>
-      send({ type: 'call-invite', toUserId, roomId, kind }),
-    cancelCall: (toUserId: string, roomId: string) => send({ type: 'call-cancel', toUserId, roomId }),
+    inviteToCall(toUserId: string, roomId: string, kind: CallKind = 'voice') {
+      const ring = { type: 'call-invite', toUserId, roomId, kind } as const
+      unconfirmedRings.set(toUserId, ring)
+      send(ring)
+    },
+    cancelCall(toUserId: string, roomId: string) {
+      unconfirmedRings.delete(toUserId)
+      send({ type: 'call-cancel', toUserId, roomId })
+    },
     declineCall: (toUserId: string, roomId: string) => send({ type: 'call-decline', toUserId, roomId }),
     promoteCall: (roomId: string) => send({ type: 'call-promote', roomId }),
     sendCallLog: (entry: CallLogEntry) => send({ type: 'call-log', ...entry }),
@@ -155,7 +164,7 @@ function createCallInvites(options: () => CallInviteOptions) {
     switch (frame.type) {
       case 'auth-ok':
         if (myDmCall) send({ type: 'dm-call-join', ...myDmCall })
-        return
+        return unconfirmedRings.forEach(send)
       case 'call-invite-in':
         return ringIn({ from: frame.from, roomId: frame.roomId, kind: frame.kind, callTag: frame.callTag })
       case 'call-cancelled':
@@ -163,6 +172,7 @@ function createCallInvites(options: () => CallInviteOptions) {
       case 'call-declined':
         return tell.onCallDeclined?.(frame.byUserId, frame.roomId)
       case 'call-invite-reach':
+        unconfirmedRings.delete(frame.toUserId)
         return tell.onCallReach?.(frame.toUserId, frame.roomId, frame.reach)
       case 'call-no-answer':
         return tell.onCallNoAnswer?.(frame.toUserId, frame.roomId)
@@ -179,6 +189,7 @@ function createCallInvites(options: () => CallInviteOptions) {
 
   function reset() {
     myDmCall = null
+    unconfirmedRings.clear()
     state.set(NO_CALLS)
   }
 

@@ -5,6 +5,8 @@ import { domainContext, selectorHook } from './slice.ts'
 export interface ConnectionApi extends ConnectionState {
   getIceServers(): IceServer[]
   getSessionId(): string | null
+  /** Whether a sign-out would lose something that the person did. */
+  hasUnsentActions(): boolean
 }
 
 export const ConnectionContext = domainContext<ConnectionApi>('useConnectionApi')

@@ -1,5 +1,6 @@
 import type { ClientFrame, ServerFrame } from '../../../shared/frames/index.ts'
 import type { OutboxEntry } from '../../../shared/outbox.ts'
+import { isAction } from './dropped-actions.ts'
 import { guarded } from './guarded.ts'
 import { nextStamp, oldestFirst, splitExpiredHeld, splitOverflow } from './outbox-policy.ts'
 import type { OnOutboxDrop, OutboxStore } from './send-queue.ts'
@@ -52,6 +53,11 @@ export class PlainOutbox {
 
   get unackedCount(): number {
     return this.writtenEntries().length
+  }
+
+  /** Whether something that the person did may not have reached the server yet. */
+  get holdsActions(): boolean {
+    return this.heldEntries().some(({ msg }) => isAction(msg.type))
   }
 
   has(nonce: string): boolean {

@@ -79,7 +79,6 @@ const ONCE_ONLY: readonly [what: string, ...types: ClientFrame['type'][]][] = [
   ],
   ['signed out a device', 'session-revoke'],
   ['signed out your other devices', 'session-revoke-others'],
-  ['rang a friend', 'call-invite'],
 ]
 
 const ONCE_ONLY_TYPES = new Map(ONCE_ONLY.flatMap(([what, ...types]) => types.map((type) => [type, what])))

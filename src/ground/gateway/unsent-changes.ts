@@ -65,6 +65,11 @@ const CHANGES: ReadonlySet<ClientFrame['type']> = new Set([
   'channel-delete',
   'channel-reorder',
   'channel-ai-set',
+  'community-event-create',
+  'community-event-update',
+  'community-event-delete',
+  'community-event-rsvp',
+  'community-event-invite',
 ])
 
 /** Reports each such change that is made without a connection: whether it waits for one, or is lost. */

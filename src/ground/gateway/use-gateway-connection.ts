@@ -29,5 +29,6 @@ export function useGatewayConnection(channel: GatewayChannel, options: Connectio
   useEffect(() => connection.stop, [connection])
 
   const { state, getIceServers, getSessionId } = connection
-  return useOnce(() => withActions(state, { getIceServers, getSessionId }))
+  const hasUnsentActions = () => channel.plainRef.current?.holdsActions ?? false
+  return useOnce(() => withActions(state, { getIceServers, getSessionId, hasUnsentActions }))
 }

@@ -5,6 +5,7 @@ import SearchX from 'lucide-react/icons/search-x'
 import type { SyntheticEvent } from 'react'
 import { MAX_SEARCH_QUERY_LEN } from '../../../shared/limits.ts'
 import { useSearchApi } from '../../domains/search/index.ts'
+import { useCoversConversation } from '../../ground/state/covered.ts'
 import { pick } from '../../ground/state/source.ts'
 import { classNames, Field, StatusLine } from '../../ground/ui/controls/index.ts'
 import { Modal } from '../../ground/ui/overlay/index.ts'
@@ -24,6 +25,7 @@ interface GlobalSearchPanelProps {
 export function GlobalSearchPanel({ selfId, onOpen, onClose }: GlobalSearchPanelProps) {
   const { status, results, truncated } = useSearchApi(pick('status', 'results', 'truncated'))
   const { text, setText, term, tooShort, searchNow } = useSearchBox()
+  useCoversConversation()
   const hits = status === 'done' && !tooShort ? results : null
   const doneNote = hits && searchDoneNote(hits.length, truncated, term)
 

@@ -20,6 +20,9 @@ export function $insertText(text: string): void {
   range.insertText(text)
 }
 
+/** It keeps the focus, or what is typed there would go to the person whose conversation lies behind it. */
+const dialogInFront = () => document.querySelector<HTMLElement>('[aria-modal="true"]')
+
 export type Field = ReturnType<typeof createField>
 
 /** The editor as a field of plain text, for code that runs outside its updates. */
@@ -28,8 +31,11 @@ export function createField(editor: LexicalEditor) {
 
   /** At once, so that a key that is on its way lands here. */
   function focus() {
-    editor.focus()
-    editor.getRootElement()?.focus({ preventScroll: true })
+    if (dialogInFront()) return
+    const root = editor.getRootElement()
+    // The editor places its caret later, which takes the focus from a dialog that has opened meanwhile.
+    editor.focus(() => root === document.activeElement && dialogInFront()?.focus())
+    root?.focus({ preventScroll: true })
   }
 
   function edit($change: () => void) {

@@ -15,16 +15,17 @@ interface ChannelViewHostProps {
   community: CommunityRecord
   channel: ChannelRecord
   selfId: string
+  selfName: string
   activeEventCall?: ActiveEventCall | null
 }
 
 /** The channel and the member list beside it. It holds what stays while one moves between channels. */
 export const ChannelViewHost = memo(function ChannelViewHost(props: ChannelViewHostProps) {
-  const { community, channel, selfId, activeEventCall } = props
+  const { community, channel, selfId, selfName, activeEventCall } = props
   const { membersOpen, toggleMembers, closeMembers } = useMembersOpen()
   const area = useRef<HTMLDivElement>(null)
   const { width, seam } = usePaneSize('memberList', area, { onCollapse: closeMembers })
-  const authors = useAuthors(community)
+  const authors = useAuthors(community, selfId, selfName)
   const aiDrafts = useAiDraftBanner({ kind: 'channel', communityId: community.id, channelId: channel.id })
 
   const requestCommunityEvents = useEventsApi((api) => api.requestCommunityEvents)

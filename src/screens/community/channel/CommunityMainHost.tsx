@@ -13,7 +13,8 @@ export const CommunityMainHost = memo(function CommunityMainHost(props: Communit
   const createChannel = useCommunitiesApi((api) => api.createChannel)
 
   if (props.calendarOpen) return <CalendarPage key={community.id} {...{ community, self, activeEventCall }} />
-  if (channel) return <ChannelViewHost {...{ community, channel, activeEventCall }} selfId={self.id} />
+  if (channel)
+    return <ChannelViewHost {...{ community, channel, activeEventCall }} selfId={self.id} selfName={self.displayName} />
   return (
     <CommunityNoChannels
       canManage={canManageChannels}

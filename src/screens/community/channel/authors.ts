@@ -23,18 +23,19 @@ export interface Authors {
 }
 
 /** Changes only with someone's name or face, or when someone joins or leaves: every row then redraws. */
-export function useAuthors(community: CommunityRecord): Authors {
+export function useAuthors(community: CommunityRecord, selfId: string, selfName: string): Authors {
   const people = usePeople(community.id)
   const bots = useBotPeople(community)
   return useMemo(() => {
     const resolveAuthor: ResolveAuthor = (id, kind) => {
       const known = bots.get(id) ?? people?.get(id)
       if (known) return { name: known.displayName, isBot: bots.has(id) }
+      if (id === selfId) return { name: selfName, isBot: false }
       // Without the roster, nobody is known to have left.
       return unresolvedAuthor(kind, people ? 'Former member' : 'Someone')
     }
     return { people, bots, resolveAuthor }
-  }, [people, bots])
+  }, [people, bots, selfId, selfName])
 }
 
 function typingPrincipal(key: string, { people, bots }: Authors): string {

@@ -2,8 +2,8 @@ import { sameRecord } from '../rows.ts'
 import type { SecretRow, Verdict } from '../state.ts'
 import { Subject } from '../subject.ts'
 
-/** Drawing a thread takes as long as opening a row, so the rows of a page appear in a few batches. */
-const BATCH_MS = 30
+/** Drawing a thread takes as long as opening some rows. By then, the newest have filled the pane. */
+const BATCH_MS = 100
 
 /** Brings verdicts into the threads. One applies only while its row still holds the record that was judged. */
 export class Verdicts extends Subject {

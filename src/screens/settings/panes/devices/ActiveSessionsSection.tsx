@@ -25,14 +25,14 @@ export function ActiveSessionsSection({
   const { sessions, requestSessions, revokeSession, revokeOtherSessions } = activeSessions
   const [status, setStatus] = useState('')
   const [unsent, setUnsent] = useState<Row>()
-  const others = sessions?.filter(({ current }) => !current).length ?? 0
+  const others = sessions?.filter(({ current }) => !current).length
 
   const report = (row: Row, who: string, sent: boolean) => {
     setStatus(sent ? `Signing out ${who}…` : NOT_SENT)
     setUnsent(sent ? undefined : row)
   }
   const signOut = ({ id, label }: SessionRecord) => report('one', label, revokeSession(id))
-  const signOutOthers = () => report('others', otherDevices(others), revokeOtherSessions())
+  const signOutOthers = () => report('others', otherDevices(others ?? 0), revokeOtherSessions())
   // It stays after a reconnect, since the device is still signed in.
   const failureOf = (row: Row) => (unsent === row ? <SettingsNote tone="error">{NOT_SENT}</SettingsNote> : undefined)
 
@@ -91,11 +91,18 @@ function SessionList(props: { sessions: readonly SessionRecord[]; onSignOut(sess
   )
 }
 
-function SignOutOthersRow({ others, below, onConfirmed }: { others: number; below: ReactNode; onConfirmed(): void }) {
+interface SignOutOthersProps {
+  /** Unknown until the list has come. */
+  others: number | undefined
+  below: ReactNode
+  onConfirmed(): void
+}
+
+function SignOutOthersRow({ others, below, onConfirmed }: SignOutOthersProps) {
   const [confirming, setConfirming] = useState(false)
-  if (confirming && others === 0) setConfirming(false)
+  if (confirming && !others) setConfirming(false)
   const hintId = useId()
-  const hint = confirming ? signOutOthersConfirm(others, 'device') : SIGN_OUT_OTHERS_HINT
+  const hint = confirming && others ? signOutOthersConfirm(others, 'device') : SIGN_OUT_OTHERS_HINT
 
   const confirm = () => {
     setConfirming(false)
@@ -109,7 +116,7 @@ function SignOutOthersRow({ others, below, onConfirmed }: { others: number; belo
       hint={others === 0 ? 'You’re not signed in anywhere else.' : hint}
       hintId={hintId}
       below={below}
-      disabled={others === 0}
+      disabled={!others}
       control={
         <FocusKeeper>
           {confirming ? (
@@ -124,7 +131,7 @@ function SignOutOthersRow({ others, below, onConfirmed }: { others: number; belo
           ) : (
             <Button
               variant="ghost-danger"
-              disabled={others === 0}
+              disabled={!others}
               aria-describedby={hintId}
               onClick={() => setConfirming(true)}
             >
