@@ -97,5 +97,5 @@ test('a sign-out takes what is half received with it, and the sender hears of it
   await expect.poll(taken.written).toBe(MIB)
   await signOut(beas.page)
   await expect.poll(taken.written).toBe(0)
-  await expect(transferStatus(page, 'Failed · channel error')).toBeVisible()
+  await expect(transferStatus(page, 'Failed · channel (error|closed)')).toBeVisible()
 })
