@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { vi } from 'vitest'
 import type { ClientFrame, ServerFrame, UserRecord } from '../../shared/frames/index.ts'
 import { createGatewayChannel } from '../ground/gateway/channel.ts'
-import type { ConnectionApi } from '../ground/gateway/connection-context.ts'
+import { CONNECTED } from '../ground/gateway/test-connected.ts'
 import { constant, derived, type Source } from '../ground/state/source.ts'
 import { createStore } from '../ground/state/store.ts'
 import { type GatewayDomains, GatewayProvider } from './contexts.tsx'
@@ -20,16 +20,6 @@ interface PlayOptions extends Partial<SyncOptions> {
 }
 
 const SELF: UserRecord = { id: 'me', username: 'Me#0001', displayName: 'Me' }
-
-const CONNECTED: ConnectionApi = {
-  authed: true,
-  presenceLive: true,
-  features: {},
-  updateRequired: null,
-  getIceServers: () => [],
-  getSessionId: () => null,
-  hasUnsentActions: () => false,
-}
 
 /** Every domain's real slice, connected and signed in as "me". The test plays the server. */
 export function playDomains(initial: Played = {}, { sources, ...options }: PlayOptions = {}) {

@@ -12,6 +12,7 @@ import { useGatewaySyncs } from '../../../src/app/syncs.ts'
 import { mergeTimeInbox } from '../../../src/domains/time/index.ts'
 import { annsDays, FIRM, FIRM_FRAMES, leaveOf } from '../../../src/domains/time/test-company.ts'
 import { createGatewayChannel } from '../../../src/ground/gateway/channel.ts'
+import { CONNECTED } from '../../../src/ground/gateway/test-connected.ts'
 import { constant } from '../../../src/ground/state/source.ts'
 import { ConfirmProvider } from '../../../src/ground/ui/feedback/index.ts'
 import { CalendarInbox } from '../../../src/screens/time/approver/CalendarInbox.tsx'
@@ -69,15 +70,7 @@ const offSick = [
 ]
 
 const channel = createGatewayChannel()
-const connection = constant({
-  authed: !awkward,
-  presenceLive: true,
-  features: {},
-  updateRequired: null,
-  getIceServers: () => [],
-  getSessionId: () => null,
-  hasUnsentActions: () => false,
-})
+const connection = constant({ ...CONNECTED, authed: !awkward })
 
 function Panel({ children }: { children: ReactNode }) {
   return <div style={{ flex: '0 0 288px', minWidth: 0, padding: 16, background: 'var(--panel)' }}>{children}</div>

@@ -8,6 +8,7 @@ import { ALL_PERMS, PERM } from '../../../shared/permissions.ts'
 import { GatewayProvider } from '../../../src/app/contexts.tsx'
 import { useGatewaySyncs } from '../../../src/app/syncs.ts'
 import { createGatewayChannel } from '../../../src/ground/gateway/channel.ts'
+import { CONNECTED } from '../../../src/ground/gateway/test-connected.ts'
 import { constant } from '../../../src/ground/state/source.ts'
 import { CREW, MEMBERS, YARD, YardRoles } from '../../../src/screens/community-settings/roles/test-yard.tsx'
 
@@ -56,15 +57,7 @@ function send({ type }: ClientFrame) {
   return true
 }
 const channel = { ...createGatewayChannel(), send, isLive: () => true, selfIdRef: { current: 'me' } }
-const connection = constant({
-  authed: true,
-  presenceLive: true,
-  features: {},
-  updateRequired: null,
-  getIceServers: () => [],
-  getSessionId: () => null,
-  hasUnsentActions: () => false,
-})
+const connection = constant(CONNECTED)
 
 function Gallery() {
   const { apis, syncs } = useGatewaySyncs(channel, { serverUrl: 'wss://chat.example', isFocused: () => true })

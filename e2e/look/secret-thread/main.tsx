@@ -9,6 +9,7 @@ import { KIT_PIN, ME, openThread, said } from '../../../src/domains/secret/dms/t
 import type { SecretSyncController } from '../../../src/domains/secret/index.ts'
 import { controllerSlice } from '../../../src/domains/secret/sync.ts'
 import { createGatewayChannel } from '../../../src/ground/gateway/channel.ts'
+import { CONNECTED } from '../../../src/ground/gateway/test-connected.ts'
 import { constant, derived } from '../../../src/ground/state/source.ts'
 import { SecretThreadHost } from '../../../src/screens/chats/secret/SecretThreadHost.tsx'
 import { SecretContactRow } from '../../../src/screens/secret/index.ts'
@@ -44,10 +45,7 @@ const act = () => {}
 const played = {
   secret: derived([me.sync], () => ({ state: me.sync.get(), controller: verbs as SecretSyncController })),
   secretDms: controllerSlice(me.controller).api,
-  connection: constant({
-    ...{ authed: true, presenceLive: true, features: {}, updateRequired: null },
-    ...{ getIceServers: () => [], getSessionId: () => null, hasUnsentActions: () => false },
-  }),
+  connection: constant(CONNECTED),
 }
 const friend = { userId: 'kit', username: 'Kit#0001', displayName, status: 'online' } as const
 

@@ -5,7 +5,8 @@ import { DAY_MS } from '../../../shared/days.ts'
 import type { MediaUsage, TrayItem } from '../../../src/domains/media/index.ts'
 import { testPicture } from '../../../src/domains/media/prepare/test-files.ts'
 import { prepareNote } from '../../../src/domains/media/transport/prepare.ts'
-import { type ConnectionApi, ConnectionContext } from '../../../src/ground/gateway/connection-context.ts'
+import { ConnectionContext } from '../../../src/ground/gateway/connection-context.ts'
+import { CONNECTED } from '../../../src/ground/gateway/test-connected.ts'
 import { constant } from '../../../src/ground/state/source.ts'
 import { ConfirmProvider } from '../../../src/ground/ui/feedback/index.ts'
 import { ChatMediaSettingsSection } from '../../../src/screens/settings/panes/storage/ChatMediaSettingsSection.tsx'
@@ -92,18 +93,8 @@ const CHAT_MEDIA = {
   removeServerCopy: async () => null,
 } as const
 
-const CONNECTED = constant<ConnectionApi>({
-  authed: true,
-  presenceLive: true,
-  features: {},
-  updateRequired: null,
-  getIceServers: () => [],
-  getSessionId: () => null,
-  hasUnsentActions: () => false,
-})
-
 const Storage = () => (
-  <ConnectionContext value={CONNECTED}>
+  <ConnectionContext value={constant(CONNECTED)}>
     <ChatMediaSettingsSection chatMedia={CHAT_MEDIA} />
   </ConnectionContext>
 )

@@ -2,23 +2,14 @@ import { act, render, screen } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
 import { manualClock } from '../../../shared/manual-clock.ts'
-import { type ConnectionApi, ConnectionContext } from '../../ground/gateway/connection-context.ts'
+import { ConnectionContext } from '../../ground/gateway/connection-context.ts'
+import { CONNECTED } from '../../ground/gateway/test-connected.ts'
 import { constant } from '../../ground/state/source.ts'
 import { ConfirmProvider, ToastProvider } from '../../ground/ui/feedback/index.ts'
 import { goBack } from '../../ground/ui/overlay/index.ts'
 import { certified, playSync } from '../secret/identity/test-sync.ts'
 import { SecretContext, type SecretVaultState } from '../secret/index.ts'
 import { useSecretSignOut } from './use-secret-sign-out.ts'
-
-const CONNECTED: ConnectionApi = {
-  authed: true,
-  presenceLive: true,
-  features: {},
-  updateRequired: null,
-  getIceServers: () => [],
-  getSessionId: () => null,
-  hasUnsentActions: () => false,
-}
 
 const press = (name: string) => userEvent.click(screen.getByRole('button', { name }))
 
