@@ -3,7 +3,7 @@ import type { SecretRow, Verdict } from '../state.ts'
 import { Subject } from '../subject.ts'
 
 /** Drawing a thread takes as long as opening some rows. By then, the newest have filled the pane. */
-const BATCH_MS = 100
+const BATCH_MS = 60
 
 /** Brings verdicts into the threads. One applies only while its row still holds the record that was judged. */
 export class Verdicts extends Subject {
