@@ -24,6 +24,17 @@ test('silence ends a socket only once the relay has shown that it answers pings'
   expect([sockets.length, onClose.mock.calls.length]).toEqual([2, 1])
 })
 
+test.each([20_000, -600_000])('a time of day set by %j ms neither drops a healthy socket nor hides a silence', (ms) => {
+  const { latest, clock, sockets } = connecting()
+  latest().accept()
+  latest().receive({ type: 'pong' })
+  clock.shiftTimeOfDay(ms)
+  clock.advance(12_000)
+  expect(sockets).toHaveLength(1)
+  clock.advance(6000)
+  expect(sockets).toHaveLength(2)
+})
+
 test('a connect that hangs is given up, after a short grace if the machine slept', () => {
   const { clock, untilNextSocket, onClose, client } = connecting()
   expect(client.send({ type: 'restarting' })).toBe(false)

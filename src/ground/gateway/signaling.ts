@@ -26,6 +26,7 @@ export class SignalingClient {
   private readonly connectDeadline: Deadline
   private socket: GatewaySocket | null = null
   private shouldReconnect = false
+  /** Both in monotonic time. */
   private lastConnectAt = 0
   private lastAliveAt = 0
   /** Silence means nothing from a relay that has never answered a ping. */
@@ -75,7 +76,7 @@ export class SignalingClient {
       if (this.connectDeadline.overdue) this.connectDeadline.fallDue()
       return
     }
-    if (Math.abs(this.environment.clock.now() - this.lastConnectAt) < RECONNECT_FLOOR_MS) return
+    if (this.environment.clock.monotonic() - this.lastConnectAt < RECONNECT_FLOOR_MS) return
     console.info('[signaling] forcing immediate reconnect')
     const hadSocket = this.socket !== null
     this.abandon()
@@ -91,7 +92,7 @@ export class SignalingClient {
   private open() {
     const { clock, openSocket } = this.environment
     console.info(`[signaling] connecting to ${this.url}`)
-    this.lastConnectAt = clock.now()
+    this.lastConnectAt = clock.monotonic()
     this.rtt.newSocket()
     try {
       const socket: GatewaySocket = openSocket(this.url, {
@@ -115,13 +116,13 @@ export class SignalingClient {
     const { clock } = this.environment
     console.info('[signaling] open')
     this.connectDeadline.clear()
-    this.lastAliveAt = clock.now()
+    this.lastAliveAt = clock.monotonic()
     this.stopPing = clock.every(PING_INTERVAL_MS, () => this.checkLiveness())
     this.onOpen()
   }
 
   private checkLiveness() {
-    const now = this.environment.clock.now()
+    const now = this.environment.clock.monotonic()
     if (this.pongSeen && now - this.lastAliveAt > LIVENESS_TIMEOUT_MS) {
       console.warn('[signaling] no server traffic within timeout — reconnecting')
       this.reconnectNow()
@@ -133,7 +134,7 @@ export class SignalingClient {
   private receive(text: string) {
     const frame = parseRoomFrame(text)
     if (!frame) return
-    this.lastAliveAt = this.environment.clock.now()
+    this.lastAliveAt = this.environment.clock.monotonic()
     if (frame.type === 'pong') {
       this.pongSeen = true
       return this.rtt.pong(this.lastAliveAt)

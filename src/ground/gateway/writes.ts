@@ -1,9 +1,8 @@
 // What a screen shows of a write that the server confirms, refuses or never answers.
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { systemClock } from '../../../shared/clock.ts'
 import type { ClientFrame } from '../../../shared/frames/index.ts'
 import { useStable } from '../state/latest.ts'
-import { useOnce } from '../state/store.ts'
 import { SCHEDULE_LOAD_TIMEOUT_MS } from './load-timeout.ts'
 
 export const NO_ANSWER = 'No answer from the server yet. It may still have saved — check before trying again.'
@@ -46,80 +45,64 @@ export interface InFlight extends Tracked {
   settle(): void
 }
 
-/** Holds one claim at most, and none after the screen has closed. */
-function useOneClaim() {
-  const claim = useOnce(() => {
-    let release = () => {}
-    return {
-      release: () => release(),
-      replaceBy(next: () => void) {
-        release()
-        release = next
-      },
-    }
-  })
-  useEffect(() => claim.release, [claim])
-  return claim
+/** What is under way, if anything. `onSilence` runs when it hasn't ended after ten seconds. */
+export function useFlight<Sent>(onSilence: () => void) {
+  const [flight, setFlight] = useState<Sent | null>(null)
+  const giveUp = useStable(onSilence)
+  useEffect(() => (flight ? systemClock.after(SCHEDULE_LOAD_TIMEOUT_MS, giveUp) : undefined), [flight, giveUp])
+  return [flight, setFlight] as const
 }
 
-export function useNonceWriteOn(claimError: ClaimError, options: NonceWriteOptions): NonceWrite {
-  const claim = useOneClaim()
-  const [flight, setFlight] = useState<string | null>(null)
+/** One write at a time. Its refusal is claimed for as long as the screen is open and the write under way. */
+function useClaimedWrite(claimError: ClaimError, silence: string | null, options: NonceWriteOptions = {}) {
+  const release = useRef(() => {})
+  useEffect(() => () => release.current(), [])
   const [error, setError] = useState<string | null>(null)
-  const [done, setDone] = useState(0)
-
+  const [flight, setFlight] = useFlight<string>(() => {
+    end(silence)
+    options.onTimeout?.()
+  })
   const end = useStable((reason: string | null) => {
-    claim.release()
+    release.current()
     setFlight(null)
     if (reason === null) return
     setError(reason)
     options.onFailed?.(reason)
   })
+  const begin = useStable((id: string, frameType: FrameType, ref: Ref) => {
+    release.current()
+    setError(null)
+    setFlight(id)
+    release.current = claimError(frameType, ref, end)
+  })
+  return { flight, begin, end, tracked: { busy: flight !== null, error, clearError: useStable(() => setError(null)) } }
+}
+
+export function useNonceWriteOn(claimError: ClaimError, options: NonceWriteOptions): NonceWrite {
+  const { flight, begin, end, tracked } = useClaimedWrite(claimError, NO_ANSWER, options)
+  const [done, setDone] = useState(0)
   const land = useStable(() => {
     end(null)
     setDone((count) => count + 1)
     options.onApplied?.()
   })
-  const giveUp = useStable(() => {
-    end(NO_ANSWER)
-    options.onTimeout?.()
-  })
-
   const landed = flight !== null && (options.confirmed ?? options.applied?.includes(flight)) ? flight : null
   useEffect(() => void (landed && land()), [landed, land])
-  useEffect(() => (flight ? systemClock.after(SCHEDULE_LOAD_TIMEOUT_MS, giveUp) : undefined), [flight, giveUp])
 
   const start = useStable((frameType: FrameType, send: (nonce: string) => void) => {
     const nonce = crypto.randomUUID()
-    setError(null)
-    setFlight(nonce)
-    claim.replaceBy(claimError(frameType, nonce, end))
+    begin(nonce, frameType, nonce)
     send(nonce)
   })
-  return { busy: flight !== null, error, done, start, end, clearError: useStable(() => setError(null)) }
+  return { ...tracked, done, start, end }
 }
 
 /** For a write without a nonce. Without an answer it stops being busy, and has no error. */
 export function useInFlightOn(claimError: ClaimError, frameType: FrameType, ref?: Ref): InFlight {
-  const claim = useOneClaim()
-  const [busy, setBusy] = useState(false)
-  const [error, setError] = useState<string | null>(null)
-
-  const settle = useStable(() => {
-    claim.release()
-    setBusy(false)
-  })
-  useEffect(() => (busy ? systemClock.after(SCHEDULE_LOAD_TIMEOUT_MS, settle) : undefined), [busy, settle])
-
-  const start = useStable(() => {
-    setError(null)
-    setBusy(true)
-    claim.replaceBy(
-      claimError(frameType, ref, (refusal) => {
-        setBusy(false)
-        setError(refusal)
-      }),
-    )
-  })
-  return { busy, error, start, settle, clearError: useStable(() => setError(null)) }
+  const { begin, end, tracked } = useClaimedWrite(claimError, null)
+  return {
+    ...tracked,
+    start: useStable(() => begin(frameType, frameType, ref)),
+    settle: useStable(() => end(null)),
+  }
 }

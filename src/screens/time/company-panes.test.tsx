@@ -177,6 +177,61 @@ test('Enter sends a rename once, and without an answer the list is read again', 
   expect(screen.getByRole('alert').textContent).toMatch(/check the list/)
 })
 
+test('an edit keeps what a colleague changed meanwhile in the same office, holiday rule or rule set', async () => {
+  const offices = (zone: string): ServerFrame => ({
+    type: 'work-offices',
+    communityId,
+    offices: [{ id: 'dock', name: 'Dock', zone }],
+  })
+  const flex = { ...NEW_RULES, id: 'flex', name: 'Flex' }
+  const rules = (set: typeof flex): ServerFrame => ({
+    type: 'working-rules',
+    communityId,
+    sets: [set],
+    defaultId: null,
+  })
+  const { hear, sent, takeSent } = show(
+    <>
+      <CommunityOfficesSection community={FIRM} />
+      <CommunityHolidaysSection community={FIRM} />
+      <CommunityWorkingRulesSection community={FIRM} />
+    </>,
+    offices('Asia/Tokyo'),
+    withRules(OUTING),
+    rules(flex),
+  )
+  const edit = (group: string, label: string, value: string) =>
+    fireEvent.change(within(screen.getByRole('group', { name: group })).getByLabelText(label), { target: { value } })
+  const save = (group: string) =>
+    act(async () => void fireEvent.click(within(screen.getByRole('group', { name: group })).getByText('Save')))
+
+  await press('Rename Dock')
+  await press('Edit Outing')
+  await press('Edit Flex')
+  edit('Rename Dock', 'Name', 'Pier')
+  edit('Edit Outing', 'Name for Outing', 'Picnic')
+  edit('Edit Flex', 'Most blocks in a day', '3')
+  const sunday = within(screen.getByRole('group', { name: 'Sun' }))
+  fireEvent.click(sunday.getByLabelText('Only at set hours'))
+  const recurrence = { kind: 'fixed', month: 7, day: 1 } as const
+  const theirs = { ...flex, flex: false, minBlockMinutes: 60, window: NEW_RULES.window.with(2, null) }
+  hear(offices('Europe/Paris'), withRules({ ...OUTING, recurrence }), rules(theirs))
+  takeSent()
+
+  await save('Rename Dock')
+  expect(sent()).toMatchObject({ name: 'Pier', zone: 'Europe/Paris' })
+  await save('Edit Outing')
+  const picnic = sent()
+  expect(picnic).toMatchObject({ name: 'Picnic', recurrence })
+  hear(impact(picnic.nonce, 'seen'))
+  button(/re-price leave$/)
+  hear(withRules(OUTING))
+  expect(screen.queryByRole('button', { name: /re-price leave$/ })).toBeNull()
+  await save('Edit Flex')
+  const window = theirs.window.with(0, null)
+  expect(sent()).toMatchObject({ flex: false, minBlockMinutes: 60, maxBlocksPerDay: 3, window })
+})
+
 test('offline nothing is sent that would overwrite a colleague’s change later', async () => {
   const sets = [{ ...NEW_RULES, id: 'flex', name: 'Flex' }]
   const { takeSent, setOnline } = show(

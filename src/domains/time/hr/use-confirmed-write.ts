@@ -1,8 +1,7 @@
 // Follows a write that has no answer of its own: it has landed when the stored value comes back holding it.
-import { useEffect, useLayoutEffect, useState } from 'react'
-import { systemClock } from '../../../../shared/clock.ts'
+import { useLayoutEffect, useState } from 'react'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
-import { SCHEDULE_LOAD_TIMEOUT_MS } from '../../../ground/gateway/load-timeout.ts'
+import { useFlight } from '../../../ground/gateway/writes.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 
 /** The refusal of such a write comes as a toast, so the screen can't tell it from a lost answer. */
@@ -24,7 +23,7 @@ interface ConfirmedWriteOptions<Stored, Target> {
 export function useConfirmedWrite<Stored, Target>(options: ConfirmedWriteOptions<Stored, Target>) {
   const { current, send, landed, onLanded, onTimeout } = options
   const online = useConnectionApi((api) => api.authed)
-  const [saving, setSaving] = useState<{ before: Stored; target: Target } | null>(null)
+  const [saving, setSaving] = useFlight<{ before: Stored; target: Target }>(() => end('failed'))
   const [status, setStatus] = useState<WriteStatus>(null)
 
   const end = useStable((outcome: WriteStatus) => {
@@ -35,10 +34,6 @@ export function useConfirmedWrite<Stored, Target>(options: ConfirmedWriteOptions
   })
   const arrived = saving !== null && current !== saving.before && landed(current, saving.target)
   useLayoutEffect(() => void (arrived && end('saved')), [arrived, end])
-  useEffect(
-    () => (saving ? systemClock.after(SCHEDULE_LOAD_TIMEOUT_MS, () => end('failed')) : undefined),
-    [saving, end],
-  )
 
   // Queued offline, a setting would land up to a day later, over a colleague's newer one.
   const locked = saving !== null || !online

@@ -1,4 +1,5 @@
 export * from './DayEditor.tsx'
+export * from './DayField.tsx'
 export * from './DecideActions.tsx'
 export * from './HoursField.tsx'
 export * from './hours-text.ts'

@@ -1,4 +1,4 @@
-import { type Ref, useState } from 'react'
+import type { Ref } from 'react'
 import type { HolidayRuleRecord, TemplateRecurrence } from '../../../../shared/frames/index.ts'
 import {
   type CompanyDraft,
@@ -8,7 +8,8 @@ import {
 import { isTemplateRecurrence, recurrenceRefusal } from '../../../../shared/time/holidays/recurrence.ts'
 import { whereItFalls } from '../../../../shared/time/holidays/texts.ts'
 import { MAX_HOLIDAY_NAME_LEN } from '../../../../shared/time/limits.ts'
-import { useHolidayWrite } from '../../../domains/time/index.ts'
+import { useHolidayWrite, useWhenChanged } from '../../../domains/time/index.ts'
+import { useEdits } from '../../../ground/state/edits.ts'
 import { Field, StatusLine } from '../../../ground/ui/controls/index.ts'
 import { InlineEditor } from '../common/index.ts'
 import { EditorFoot } from './feedback.tsx'
@@ -37,8 +38,9 @@ interface RuleFormProps {
 }
 
 export function RuleForm({ communityId, calendarId, rule, fieldRef, onClose }: RuleFormProps) {
-  const [draft, setDraft] = useState(() => draftOf(rule))
-  const w = useHolidayWrite(communityId, onClose ?? (() => setDraft(draftOf(rule))))
+  const { draft, edit, discard } = useEdits(draftOf(rule), () => w.reset())
+  const w = useHolidayWrite(communityId, onClose ?? discard)
+  useWhenChanged(JSON.stringify(rule), w.reset) // the impact on show is that of the rule as it was
   const source = rule?.source ?? 'company'
   const name = draft.name.trim()
   const company = companyRecurrenceOf(draft.company)
@@ -49,11 +51,6 @@ export function RuleForm({ communityId, calendarId, rule, fieldRef, onClose }: R
     name === rule?.name && Object.entries(recurrence).every(([field, value]) => stored.get(field) === value)
   const awaitsDate = !rule && company.kind === 'once' && !company.dayKey
   const cancel = onClose && (() => w.busy || onClose())
-
-  function edit(fields: Partial<RuleDraft>) {
-    setDraft({ ...draft, ...fields })
-    w.reset()
-  }
 
   return (
     <InlineEditor label={rule ? `Edit ${rule.name}` : 'Add a company day'} onCancel={cancel}>

@@ -4,6 +4,7 @@ import type { CompanyDraft } from '../../../../shared/time/holidays/company-draf
 import { MONTHS, NTH } from '../../../../shared/time/holidays/texts.ts'
 import { DAY_NAMES } from '../../../../shared/time/hours/weeks.ts'
 import { HOLIDAY_EVERY_N_MAX } from '../../../../shared/time/limits.ts'
+import { DayField } from '../common/index.ts'
 import styles from './holidays.module.css'
 
 type Options<Value> = readonly (readonly [value: Value, label: string])[]
@@ -116,13 +117,7 @@ export function CompanyRecurrenceFields({
         </>
       )}
       {value.kind === 'once' ? (
-        <input
-          type="date"
-          className="input"
-          aria-label="Date"
-          value={value.dayKey}
-          onChange={({ target }) => onChange({ ...value, dayKey: target.value })}
-        />
+        <DayField labelHidden label="Date" value={value.dayKey} onChange={(dayKey) => onChange({ ...value, dayKey })} />
       ) : (
         <Picker label="Month" options={MONTH_OPTIONS} {...field('month')} />
       )}

@@ -65,6 +65,8 @@ function toggleTexts(shape: TableShape, row: LeaveSetupRow) {
 }
 
 interface EntitlementRowProps {
+  /** Among all members, drawn or not. */
+  index: number
   shape: TableShape
   row: LeaveSetupRow
   name: string
@@ -74,6 +76,7 @@ interface EntitlementRowProps {
 }
 
 export const EntitlementRow = memo(function EntitlementRow({
+  index,
   shape,
   row,
   name,
@@ -87,7 +90,7 @@ export const EntitlementRow = memo(function EntitlementRow({
   const [Chevron, toggle] = [open ? ChevronDown : ChevronRight, toggleTexts(shape, row)]
   return (
     <>
-      <tr data-setting-id={row.userId === shape.selfId ? ENTITLEMENT_SELF_JUMP : undefined}>
+      <tr aria-rowindex={index + 2} data-setting-id={row.userId === shape.selfId ? ENTITLEMENT_SELF_JUMP : undefined}>
         <th scope="row">
           <bdi>{name}</bdi>{' '}
           {!row.hasContract && (

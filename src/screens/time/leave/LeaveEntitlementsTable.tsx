@@ -1,10 +1,11 @@
-import { useMemo, useState } from 'react'
+import { Fragment, useMemo, useState } from 'react'
 import type { CommunityRecord, LeaveSetupRow } from '../../../../shared/frames/index.ts'
 import { plural } from '../../../../shared/text.ts'
 import { expiryMonthsOf, extraExpiryMonthsOf } from '../../../../shared/time/leave/carry-policy.ts'
 import { useLeaveSetupList, useNameOf, useRosterLoad } from '../../../domains/time/index.ts'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
 import { useSameRecord, useStable } from '../../../ground/state/latest.ts'
+import { classNames } from '../../../ground/ui/controls/index.ts'
 import { LoadNote, MemberApprovedLeave } from '../common/index.ts'
 import { EntitlementRow, hasPayouts, type TableShape } from './EntitlementRow.tsx'
 import { MemberPayouts } from './MemberPayouts.tsx'
@@ -12,6 +13,7 @@ import { MemberSickDetail } from './MemberSickDetail.tsx'
 import { SickDefaultField } from './SickAllowances.tsx'
 import { MemberStatementExport } from './StatementDownload.tsx'
 import styles from './table.module.css'
+import { useRowsInView } from './use-rows-in-view.ts'
 
 const collator = new Intl.Collator()
 
@@ -73,6 +75,14 @@ function useTableShape({ community, year, selfId }: TableProps, rows: readonly L
   })
 }
 
+/** Stands in for rows that aren't drawn. */
+const Gap = ({ px }: { px: number }) =>
+  px > 0 && (
+    <tbody aria-hidden className={styles.gap}>
+      <tr style={{ height: px }} />
+    </tbody>
+  )
+
 function Entitlements({ rows, ...table }: TableProps & { rows: readonly LeaveSetupRow[] }) {
   const { community, year } = table
   const shape = useTableShape(table, rows)
@@ -83,12 +93,13 @@ function Entitlements({ rows, ...table }: TableProps & { rows: readonly LeaveSet
   }, [rows, people])
   const [openId, setOpenId] = useState<string | null>(null)
   const toggle = useStable((userId: string) => setOpenId(userId === openId ? null : userId))
+  const view = useRowsInView(sorted, table.selfId)
 
   return (
     <>
       {shape.showsSick && <SickDefaultField communityId={community.id} year={year} />}
-      <div className={styles.scroll}>
-        <table className={styles.table}>
+      <div ref={view.scroller} className={classNames(styles.scroll, view.isLong && styles.long)}>
+        <table className={styles.table} aria-rowcount={rows.length + 1}>
           <caption>{summary(rows, year)}</caption>
           <thead>
             <tr>
@@ -102,18 +113,24 @@ function Entitlements({ rows, ...table }: TableProps & { rows: readonly LeaveSet
               </th>
             </tr>
           </thead>
-          <tbody>
-            {sorted.map((row) => (
-              <EntitlementRow
-                key={row.userId}
-                shape={shape}
-                row={row}
-                name={people?.get(row.userId)?.displayName ?? 'Someone'}
-                detail={row.userId === openId && <MemberDetail {...table} row={row} paysOut={hasPayouts(shape, row)} />}
-                onToggle={toggle}
-              />
-            ))}
-          </tbody>
+          {view.drawn.map(({ row, index, gapPx }) => (
+            <Fragment key={row.userId}>
+              <Gap px={gapPx} />
+              <tbody ref={view.measure} data-index={index} onFocus={() => view.touch(row.userId)}>
+                <EntitlementRow
+                  index={index}
+                  shape={shape}
+                  row={row}
+                  name={people?.get(row.userId)?.displayName ?? 'Someone'}
+                  detail={
+                    row.userId === openId && <MemberDetail {...table} row={row} paysOut={hasPayouts(shape, row)} />
+                  }
+                  onToggle={toggle}
+                />
+              </tbody>
+            </Fragment>
+          ))}
+          <Gap px={view.endGapPx} />
         </table>
       </div>
     </>

@@ -6,6 +6,7 @@ import { isolate } from '../../../../shared/bidi.ts'
 import type { LeaveTypeRecord } from '../../../../shared/frames/index.ts'
 import { MAX_LEAVE_TYPE_NAME_LEN } from '../../../../shared/time/limits.ts'
 import { FAILED, type TimeReads, useConfirmedWrite, useTimeApi } from '../../../domains/time/index.ts'
+import { useEdits } from '../../../ground/state/edits.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import { Button, Field, Toggle } from '../../../ground/ui/controls/index.ts'
 import { useConfirm } from '../../../ground/ui/feedback/index.ts'
@@ -42,7 +43,9 @@ function TypeEditor({
   onClose,
 }: TypeProps & { input: Ref<HTMLInputElement>; onClose(): void }) {
   const setLeaveType = useTimeApi((api) => api.setLeaveType)
-  const [draft, setDraft] = useState<TypeDraft>({ name: type.name, deducts: type.deductsFromBalance })
+  const { draft, edit } = useEdits<TypeDraft>({ name: type.name, deducts: type.deductsFromBalance }, () =>
+    write.clear(),
+  )
   const write = useConfirmedWrite({
     current: type,
     send: ({ name, deducts }: TypeDraft) => setLeaveType(communityId, name.trim(), deducts, type.id),
@@ -54,10 +57,6 @@ function TypeEditor({
   useEffect(() => void (landedLate && close()), [landedLate, close])
 
   const changed = draft.name.trim() !== '' && !holds(type, draft)
-  function edit(change: Partial<TypeDraft>) {
-    setDraft({ ...draft, ...change })
-    write.clear()
-  }
   function closeOnEscape(event: KeyboardEvent) {
     if (event.key !== 'Escape' || isComposing(event)) return
     event.preventDefault() // or the settings close too

@@ -107,7 +107,7 @@ test('offline the year-end policy is inert, and the next change builds on a coll
   screen.getByText(FAILED)
 })
 
-test('a type counts as added only with a new id, and an editor outlasts Escape while it saves', async () => {
+test('a type counts as added only with a new id; an edit keeps a colleague’s, and outlasts Escape while it saves', async () => {
   const { hear, takeWrites } = show({}, typesOf(VACATION))
   type('New leave type name', ' Vacation ')
   await press('Add type')
@@ -118,14 +118,16 @@ test('a type counts as added only with a new id, and an editor outlasts Escape w
 
   await press('Edit Vacation')
   type('Name for Vacation', 'Holiday ')
+  const theirs = { ...VACATION, deductsFromBalance: false }
+  hear(typesOf(theirs))
   fireEvent.submit(screen.getByLabelText('Name for Vacation'))
   expect(takeWrites()).toEqual([
-    { type: 'leave-type-set', communityId, name: 'Holiday', deductsFromBalance: true, typeId: 'v' },
+    { type: 'leave-type-set', communityId, name: 'Holiday', deductsFromBalance: false, typeId: 'v' },
   ])
   fireEvent.keyDown(screen.getByLabelText('Name for Vacation'), { key: 'Escape' })
   waitInVain()
   screen.getByLabelText('Name for Vacation')
-  hear(typesOf({ ...VACATION, name: 'Holiday' }))
+  hear(typesOf({ ...theirs, name: 'Holiday' }))
   expect(document.activeElement).toBe(buttonNamed('Edit Holiday'))
 })
 

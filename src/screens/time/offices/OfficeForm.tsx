@@ -1,8 +1,9 @@
-import { type Ref, useState } from 'react'
+import type { Ref } from 'react'
 import { MAX_WORK_OFFICE_NAME_LEN } from '../../../../shared/time/limits.ts'
 import type { WorkOffice } from '../../../../shared/time/work-location.ts'
 import { useNonceWrite } from '../../../domains/communities/index.ts'
 import { useWorkLocationsApi } from '../../../domains/time/index.ts'
+import { useEdits } from '../../../ground/state/edits.ts'
 import { Button, Field } from '../../../ground/ui/controls/index.ts'
 import { ErrorLine, FieldLine, InlineEditor, onEnter, useOnline } from '../common/index.ts'
 import { ZoneField } from '../places/ZoneField.tsx'
@@ -25,16 +26,11 @@ export function OfficeForm({ communityId, office, fieldRef, onClose }: OfficeFor
   const setOffice = useWorkLocationsApi((api) => api.setWorkOffice)
   const online = useOnline()
   const stored = { name: office?.name ?? '', zone: office?.zone ?? '' }
-  const [draft, setDraft] = useState(stored)
-  const write = useOfficeWrite(communityId, onClose ?? (() => setDraft(stored)))
+  const { draft, edit, discard } = useEdits(stored, () => write.clearError())
+  const write = useOfficeWrite(communityId, onClose ?? discard)
   const name = draft.name.trim()
   const blocked = !name || (name === stored.name && draft.zone === stored.zone) || write.busy || !online
   const label = office ? 'Save' : 'Add office'
-
-  function edit(fields: Partial<typeof draft>) {
-    setDraft({ ...draft, ...fields })
-    write.clearError()
-  }
 
   function save() {
     if (blocked) return

@@ -4,6 +4,7 @@ import { MAX_POSITION_DEPARTMENT_LEN, MAX_POSITION_TITLE_LEN } from '../../../..
 import { isCalendarDay } from '../../../../shared/time/calendar-days.ts'
 import { useCommunitiesApi, useInFlight } from '../../../domains/communities/index.ts'
 import { NO_ANSWER } from '../../../ground/gateway/writes.ts'
+import { useEdits } from '../../../ground/state/edits.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import { Button, Field } from '../../../ground/ui/controls/index.ts'
 import { Actions, ErrorLine, InlineEditor, OfflineNote, onEnter, useOnline } from '../common/index.ts'
@@ -20,9 +21,9 @@ function draftOf({ position = {} }: RosterMember): PositionDraft {
   return { title, department, managerId, startDate }
 }
 
-const patchOf = (draft: PositionDraft, baseline: PositionDraft): PositionPatch =>
+const patchOf = (draft: PositionDraft, stored: PositionDraft): PositionPatch =>
   Object.fromEntries(
-    FIELDS.filter((field) => draft[field].trim() !== baseline[field].trim()).map((field) => [
+    FIELDS.filter((field) => draft[field].trim() !== stored[field].trim()).map((field) => [
       field,
       draft[field].trim() || null,
     ]),
@@ -44,24 +45,20 @@ function usePositionForm({ communityId, member, members, onClose }: PositionEdit
   const setPosition = useCommunitiesApi((api) => api.setMemberPosition)
   const flight = useInFlight('community-member-position-set', member.userId)
   const online = useOnline()
-  const [baseline] = useState(() => draftOf(member))
-  const [typed, setTyped] = useState(baseline)
   const [sent, setSent] = useState<PositionPatch | null>(null)
   const [badDate, setBadDate] = useState(false)
+  const stored = draftOf(member)
+  const { draft: typed, edit } = useEdits(stored, () => {
+    setSent(null)
+    setBadDate(false)
+  })
   const isOffered = typed.managerId !== member.userId && members.some(({ userId }) => userId === typed.managerId)
   const draft = isOffered ? typed : { ...typed, managerId: '' }
 
   const locked = flight.busy || !online
-  const landed = sent !== null && shows(draftOf(member), sent)
+  const landed = sent !== null && shows(stored, sent)
   const close = useStable(onClose)
   useEffect(() => void (landed && close()), [landed, close])
-
-  function edit(fields: Partial<PositionDraft>) {
-    if (flight.busy) return
-    setTyped({ ...draft, ...fields })
-    setSent(null)
-    setBadDate(false)
-  }
 
   /** A date that is half typed reads as empty, and would clear the stored one. */
   function save(halfTyped: boolean) {
@@ -69,7 +66,7 @@ function usePositionForm({ communityId, member, members, onClose }: PositionEdit
     const refused = halfTyped || (draft.startDate !== '' && !isCalendarDay(draft.startDate))
     setBadDate(refused)
     if (refused) return
-    const patch = patchOf(draft, baseline)
+    const patch = patchOf(draft, stored)
     if (Object.keys(patch).length === 0) return onClose()
     setSent(patch)
     flight.start()
@@ -98,7 +95,7 @@ export function PositionEditor(props: PositionEditorProps) {
   )
   const input = (field: keyof PositionDraft) => ({
     value: draft[field],
-    onChange: ({ target }: { target: { value: string } }) => edit({ [field]: target.value }),
+    onChange: ({ target }: { target: { value: string } }) => busy || edit({ [field]: target.value }),
   })
 
   return (

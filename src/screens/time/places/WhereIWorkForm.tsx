@@ -4,7 +4,7 @@ import { MAX_WORK_PLACE_LEN } from '../../../../shared/time/limits.ts'
 import { WORK_LOCATION_GLYPH, WORK_LOCATION_PART_LABEL } from '../../../../shared/time/work-location.ts'
 import { useWhereIWorkForm, type WhereIWork, type WorkLocationRead } from '../../../domains/time/index.ts'
 import { Field } from '../../../ground/ui/controls/index.ts'
-import { TimeCard, useTellDirty } from '../common/index.ts'
+import { DayField, TimeCard, useTellDirty } from '../common/index.ts'
 import { Choice, SelectField } from '../member/Choice.tsx'
 import { FormFoot } from './FormFoot.tsx'
 import styles from './places.module.css'
@@ -92,21 +92,19 @@ function PlaceFields({ form: { draft, set }, read: { offices } }: FieldsProps) {
 function DayFields({ form: { draft, set }, read: { window } }: FieldsProps) {
   return (
     <div className={styles.days}>
-      <Field
+      <DayField
         label="From"
-        type="date"
         min={window.fromDay}
         max={window.toDay}
         value={draft.fromDay}
-        onChange={({ target: { value } }) => set({ fromDay: value, ...(value > draft.toDay && { toDay: value }) })}
+        onChange={(fromDay) => set({ fromDay, ...(fromDay > draft.toDay && { toDay: fromDay }) })}
       />
-      <Field
+      <DayField
         label="Until"
-        type="date"
         min={draft.fromDay || window.fromDay}
         max={window.toDay}
         value={draft.toDay}
-        onChange={({ target }) => set({ toDay: target.value })}
+        onChange={(toDay) => set({ toDay })}
       />
     </div>
   )

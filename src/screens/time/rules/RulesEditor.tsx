@@ -1,6 +1,6 @@
-import { type SyntheticEvent, useState } from 'react'
+import type { SyntheticEvent } from 'react'
 import { isolate } from '../../../../shared/bidi.ts'
-import type { WorkingRuleSet } from '../../../../shared/frames/index.ts'
+import type { DayBlocks, WorkingRuleSet } from '../../../../shared/frames/index.ts'
 import { workingRulesRefusal } from '../../../../shared/time/hours/rule-sets.ts'
 import { DAY_NAMES, WEEK_DISPLAY_ORDER } from '../../../../shared/time/hours/weeks.ts'
 import {
@@ -9,10 +9,11 @@ import {
   MINUTES_PER_DAY,
 } from '../../../../shared/time/limits.ts'
 import { useWorkingRulesWrite } from '../../../domains/time/index.ts'
+import { useEdits } from '../../../ground/state/edits.ts'
 import { Button, Field, StatusLine } from '../../../ground/ui/controls/index.ts'
 import { Actions, Check, DayEditor, ErrorLine, FieldLine, InlineEditor, Note } from '../common/index.ts'
 import styles from './rules.module.css'
-import { bodyOf, draftOf, NEW_RULES, nameRefusal, type RulesDraft, type TypedLimit } from './rules-draft.ts'
+import { bodyOf, draftOf, NEW_RULES, nameRefusal, type TypedLimit, type WeekDraft } from './rules-draft.ts'
 
 interface RulesEditorProps {
   communityId: string
@@ -23,19 +24,17 @@ interface RulesEditorProps {
 }
 
 export function RulesEditor({ communityId, sets, edited, onDone }: RulesEditorProps) {
-  const [draft, setDraft] = useState(() => draftOf(edited ?? NEW_RULES))
-  const { busy, locked, error, send, reset } = useWorkingRulesWrite(communityId, onDone)
-  const body = bodyOf(draft)
   const live = sets.find(({ id }) => id === edited?.id)
+  const stored = live ?? edited ?? NEW_RULES
+  const { busy, locked, error, send, reset } = useWorkingRulesWrite(communityId, onDone)
+  const { draft, edit } = useEdits(draftOf(stored), reset)
+  const allowed = useEdits<WeekDraft<DayBlocks | null>>(stored.window, reset)
+  const core = useEdits<WeekDraft<DayBlocks>>(stored.core, reset)
+  const body = bodyOf(draft, allowed.draft, core.draft)
   // A new set is listed a moment before its editor closes.
   const others = busy ? [] : sets.filter((set) => set !== live)
   const refusal = workingRulesRefusal(body) ?? nameRefusal(body.name, others)
   const label = live ? 'Save' : 'Add rule set'
-
-  function edit(fields: Partial<RulesDraft>) {
-    setDraft({ ...draft, ...fields })
-    reset()
-  }
 
   return (
     <InlineEditor label={edited ? `Edit ${edited.name}` : 'New rule set'}>
@@ -71,7 +70,14 @@ export function RulesEditor({ communityId, sets, edited, onDone }: RulesEditorPr
       </FieldLine>
       <h4>Each day</h4>
       {WEEK_DISPLAY_ORDER.map((weekday) => (
-        <DayRules key={weekday} weekday={weekday} draft={draft} onEdit={edit} />
+        <DayRules
+          key={weekday}
+          name={DAY_NAMES[weekday]}
+          allowed={allowed.draft[weekday] ?? null}
+          core={core.draft[weekday] ?? []}
+          onAllowed={(blocks) => allowed.edit({ [weekday]: blocks })}
+          onCore={(blocks) => core.edit({ [weekday]: blocks })}
+        />
       ))}
       <StatusLine tone="error">{refusal}</StatusLine>
       <ErrorLine>{error}</ErrorLine>
@@ -112,32 +118,27 @@ function LimitField({ limit, onChange, ...field }: LimitFieldProps) {
 }
 
 interface DayRulesProps {
-  weekday: number
-  draft: RulesDraft
-  onEdit(fields: Partial<RulesDraft>): void
+  name?: string
+  allowed: DayBlocks | null
+  core: DayBlocks
+  onAllowed(blocks: DayBlocks | null): void
+  onCore(blocks: DayBlocks): void
 }
 
-function DayRules({ weekday, draft: { window, core }, onEdit }: DayRulesProps) {
-  const name = DAY_NAMES[weekday]
-  const allowed = window[weekday] ?? null
-  const setAllowed = (blocks: typeof allowed) => onEdit({ window: window.with(weekday, blocks) })
+function DayRules({ name, allowed, core, onAllowed, onCore }: DayRulesProps) {
   return (
     <fieldset className={styles.day} aria-label={name}>
       <div className={styles.head}>
         <b>{name}</b>
-        <Check checked={allowed !== null} onChange={(on) => setAllowed(on ? [] : null)}>
+        <Check checked={allowed !== null} onChange={(on) => onAllowed(on ? [] : null)}>
           Only at set hours
         </Check>
       </div>
       <div>
-        {allowed && <DayEditor name={`${name} allowed hours`} blocks={allowed} onChange={setAllowed} />}
+        {allowed && <DayEditor name={`${name} allowed hours`} blocks={allowed} onChange={onAllowed} />}
         {allowed?.length === 0 && <Note>No hours on {name}.</Note>}
       </div>
-      <DayEditor
-        name={`${name} core time`}
-        blocks={core[weekday] ?? []}
-        onChange={(blocks) => onEdit({ core: core.with(weekday, blocks) })}
-      />
+      <DayEditor name={`${name} core time`} blocks={core} onChange={onCore} />
     </fieldset>
   )
 }

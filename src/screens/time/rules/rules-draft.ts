@@ -1,5 +1,5 @@
 import { isolate } from '../../../../shared/bidi.ts'
-import type { WorkingRuleSet, WorkingRulesBody } from '../../../../shared/frames/index.ts'
+import type { DayBlocks, WorkingRuleSet, WorkingRulesBody } from '../../../../shared/frames/index.ts'
 import { emptyWeekBlocks } from '../../../../shared/time/hours/weeks.ts'
 
 /** A number field whose text is no number, such as "2e", reads as empty and says only that it is bad. */
@@ -8,10 +8,13 @@ export interface TypedLimit {
   bad?: boolean
 }
 
-export interface RulesDraft extends Pick<WorkingRulesBody, 'name' | 'flex' | 'window' | 'core'> {
+export interface RulesDraft extends Pick<WorkingRulesBody, 'name' | 'flex'> {
   maxBlocks: TypedLimit
   minBlock: TypedLimit
 }
+
+/** By weekday from Sunday. Each day is a field of its own, so that an edit of one keeps a colleague's of another. */
+export type WeekDraft<Day> = Readonly<Record<number, Day>>
 
 const DAYTIME = [{ startMinute: 7 * 60, minutes: 13 * 60 }]
 
@@ -24,18 +27,9 @@ export const NEW_RULES: WorkingRulesBody = {
   minBlockMinutes: null,
 }
 
-export const draftOf = ({
+export const draftOf = ({ name, flex, maxBlocksPerDay, minBlockMinutes }: WorkingRulesBody): RulesDraft => ({
   name,
   flex,
-  window,
-  core,
-  maxBlocksPerDay,
-  minBlockMinutes,
-}: WorkingRulesBody): RulesDraft => ({
-  name,
-  flex,
-  window,
-  core,
   maxBlocks: { text: String(maxBlocksPerDay ?? '') },
   minBlock: { text: String(minBlockMinutes ?? '') },
 })
@@ -45,11 +39,15 @@ function limitOf({ text, bad }: TypedLimit): number | null {
   return text.trim() ? Number(text) : null
 }
 
-export const bodyOf = ({ name, flex, window, core, maxBlocks, minBlock }: RulesDraft): WorkingRulesBody => ({
+export const bodyOf = (
+  { name, flex, maxBlocks, minBlock }: RulesDraft,
+  window: WeekDraft<DayBlocks | null>,
+  core: WeekDraft<DayBlocks>,
+): WorkingRulesBody => ({
   name: name.trim(),
   flex,
-  window,
-  core,
+  window: Object.values(window),
+  core: Object.values(core),
   maxBlocksPerDay: limitOf(maxBlocks),
   minBlockMinutes: limitOf(minBlock),
 })
