@@ -10,20 +10,23 @@ import { addCalendarDays, calendarDaysOf, type DayRange, rangeHolds } from '../.
 import { blockEnd } from '../../shared/time/hours/blocks.ts'
 import { calendarDayTs } from '../../shared/time/wall-clock.ts'
 import type { Context } from '../core/context.ts'
-import { compareDays, daysIn, type Person, personOf, plannedHours, sickRange, workedHours, zoneOn } from './person.ts'
-import { approvedLeaveOf, contracts, type SickReport, sickReports } from './records.ts'
+import {
+  compareDays,
+  daysIn,
+  expectedSickRange,
+  type Person,
+  personOf,
+  plannedHours,
+  workedHours,
+  zoneOn,
+} from './person.ts'
+import { approvedLeaveOf, contracts, sickReports } from './records.ts'
 import type { Who } from './tables.ts'
 
 const PROJECTED_DAYS = 7
 
 export const timeOn = (person: Person, dayKey: string, minute: number): number =>
   calendarDayTs(dayKey, minute, zoneOn(person, dayKey))
-
-function expectedRange(report: SickReport, today: string): DayRange {
-  const { fromDay, expectedBackDay, recoveredDay } = report
-  if (recoveredDay || !expectedBackDay || expectedBackDay <= today) return sickRange(report, today)
-  return { fromDay, toDay: addCalendarDays(expectedBackDay, -1) }
-}
 
 /** Leave is asked for up to a Friday, and sickness lasts until the Sunday: free days at the ends would tell which. */
 function withoutFreeEnds(person: Person, range: DayRange): DayRange[] {
@@ -46,7 +49,7 @@ function joined(ranges: readonly DayRange[]): DayRange[] {
 /** Oldest first. Whole days are joined, so that nothing shows where leave ends and sickness begins. */
 export function absencesOf(ctx: Context, person: Person): AbsenceSpan[] {
   const leave = approvedLeaveOf(ctx, person)
-  const sick = sickReports.of(ctx, person).map((report) => expectedRange(report, person.today))
+  const sick = sickReports.of(ctx, person).map((report) => expectedSickRange(report, person.today))
   const whole = joined(
     [...leave.filter(({ span }) => !span), ...sick].flatMap((range) => withoutFreeEnds(person, range)),
   )

@@ -59,7 +59,7 @@ export function catchUp(ctx: Context, community: Community): void {
     }
     const earlier = { ...ctx, clock: { ...ctx.clock, now: () => last } }
     const userIds = woken.map(({ userId }) => userId)
-    if (woken.length > 0) changePeople(ctx, company, userIds, work, earlier)
+    if (woken.length > 0) changePeople(ctx, company, userIds, work, { earlier })
   }
   forgetOldReports(ctx, community)
   addDueYears(ctx, community)

@@ -2,7 +2,12 @@
 import type { DayBlocks, ScheduleDeviation, ScheduleRecord } from '../../shared/frames/index.ts'
 import { addCalendarDays, calendarDaysOf, type DayRange } from '../../shared/time/calendar-days.ts'
 import { subtractDayBlocks } from '../../shared/time/hours/blocks.ts'
-import { type CompanyHolidays, holidayDayBlocks, scheduleForDay } from '../../shared/time/hours/day-hours.ts'
+import {
+  type CompanyHolidays,
+  holidayDayBlocks,
+  holidayLookupOf,
+  scheduleForDay,
+} from '../../shared/time/hours/day-hours.ts'
 import { leaveHeldBlocks } from '../../shared/time/leave/pricing.ts'
 import { calendarDayInZone } from '../../shared/time/zones.ts'
 import type { Context } from '../core/context.ts'
@@ -31,10 +36,20 @@ export interface Person extends Who, CompanyHolidays {
 /** For sorting days, oldest first. */
 export const compareDays = (a: string, b: string): number => Number(a > b) - Number(a < b)
 
+/** Built once for each stored calendar: a change of it stores another. */
+const lookups = new WeakMap<HolidayCalendar, CompanyHolidays['holidays']>()
+
+function lookupIn(calendar: HolidayCalendar): CompanyHolidays['holidays'] {
+  const held = lookups.get(calendar)
+  // The last row of a day names it in the lookup, and the first one is shown.
+  const built = held ?? holidayLookupOf(calendar.days.map((day) => ({ ...day, calendarId: calendar.id })).reverse())
+  if (!held) lookups.set(calendar, built)
+  return built
+}
+
 export function holidaysFrom(all: readonly HolidayCalendar[], defaultCalendarId: string | null): CompanyHolidays {
-  const holidays = (calendarId: string, dayKey: string) =>
-    all.find(({ id }) => id === calendarId)?.days.find((day) => day.dayKey === dayKey && !day.removed)?.name ?? null
-  return { defaultCalendarId, holidays }
+  const byId = new Map(all.map((calendar) => [calendar.id, lookupIn(calendar)]))
+  return { defaultCalendarId, holidays: (id, dayKey) => byId.get(id)?.(id, dayKey) ?? null }
 }
 
 const holidaysOf = (ctx: Context, company: OfCompany) =>
@@ -65,11 +80,20 @@ export const standardHours = (person: Person, dayKey: string): DayBlocks | null 
 export const plannedHours = (person: Person, dayKey: string): DayBlocks | null =>
   person.planned.get(dayKey)?.blocks ?? standardHours(person, dayKey)
 
+const sickUntil = ({ recoveredDay, stopsBefore }: SickReport) => recoveredDay || stopsBefore
+
 /** An open report counts through today: days that are only expected aren't sick days yet. */
-export const sickRange = ({ fromDay, recoveredDay }: SickReport, today: string): DayRange => ({
-  fromDay,
-  toDay: recoveredDay ? addCalendarDays(recoveredDay, -1) : today,
-})
+export function sickRange(report: SickReport, today: string): DayRange {
+  const end = sickUntil(report)
+  return { fromDay: report.fromDay, toDay: end ? addCalendarDays(end, -1) : today }
+}
+
+/** With the days that are only expected. Leave is known ahead, so without them sickness would stand out. */
+export function expectedSickRange(report: SickReport, today: string): DayRange {
+  const { fromDay, expectedBackDay } = report
+  if (sickUntil(report) || !expectedBackDay || expectedBackDay <= today) return sickRange(report, today)
+  return { fromDay, toDay: addCalendarDays(expectedBackDay, -1) }
+}
 
 export const daysIn = ({ fromDay, toDay }: DayRange): string[] => calendarDaysOf(fromDay, toDay)
 
@@ -77,7 +101,11 @@ export const sickDaysOf = (ctx: Context, person: Person): string[] =>
   sickReports.of(ctx, person).flatMap((report) => daysIn(sickRange(report, person.today)))
 
 /** Every day that differs from the contract. A sick day reads as leave: those who plan hours aren't told why. */
-export function deviationsOf(ctx: Context, person: Person): Map<string, ScheduleDeviation> {
+export function deviationsOf(
+  ctx: Context,
+  person: Person,
+  rangeOf: typeof sickRange = sickRange,
+): Map<string, ScheduleDeviation> {
   const days = new Map(person.planned)
   function takeOff(dayKey: string, updatedAt: number, held?: DayBlocks) {
     const worked = days.get(dayKey)?.blocks ?? standardHours(person, dayKey)
@@ -89,9 +117,13 @@ export function deviationsOf(ctx: Context, person: Person): Map<string, Schedule
     for (const day of request.days) if (day.minutes > 0) takeOff(day.dayKey, updatedAt, leaveHeldBlocks(day))
   }
   for (const report of sickReports.of(ctx, person))
-    for (const dayKey of daysIn(sickRange(report, person.today))) takeOff(dayKey, report.createdAt)
+    for (const dayKey of daysIn(rangeOf(report, person.today))) takeOff(dayKey, report.createdAt)
   return days
 }
+
+/** One's own days are those by which leave is priced. To others, expected sick days are leave too. */
+export const deviationsFor = (ctx: Context, readerId: string, person: Person): Map<string, ScheduleDeviation> =>
+  deviationsOf(ctx, person, readerId === person.userId ? sickRange : expectedSickRange)
 
 /** The hours that are really worked on each day. */
 export function workedHours(ctx: Context, person: Person): (dayKey: string) => DayBlocks | null {

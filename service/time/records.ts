@@ -55,16 +55,21 @@ export interface HoursRequest extends HoursChangeRequestRecord, Who {
 
 export const hoursRequests = personRows(storedTable<HoursRequest>('hours-requests'))
 
-interface HolidayDay {
+/** Rules may fall on the same day, and each has a row of its own there. */
+export interface HolidayDay {
   dayKey: string
   name: string
+  /** Absent on old rows, of which a day has only one. */
+  ruleId?: string
   removed?: boolean
   /** The name no longer follows the rule's. */
   renamed?: boolean
 }
 
 export interface HolidayRule extends HolidayRuleRecord {
+  /** The country list's own text of the rule, and its name there. */
   templateKey?: string
+  listedName?: string
 }
 
 export interface HolidayCalendar extends HolidayCalendarRecord, OfCompany {
@@ -83,9 +88,11 @@ export interface LeaveRequest extends LeaveRequestRecord, Who {
 }
 
 /** Lines are only ever added. Those of one request and year add up to what it costs there now. */
-interface LedgerLine extends LeaveEntry, Who {
+export interface LedgerLine extends LeaveEntry, Who {
   requestId: string
   leaveYear: string
+  /** Absent on old lines. */
+  bookedAt?: number
 }
 
 type Entitlement = Who & { leaveYear: string; minutes: number; statutoryMinutes?: number }
@@ -102,6 +109,8 @@ export const approvedLeaveOf = (ctx: Context, who: Who): LeaveRequest[] =>
   leaveRequests.of(ctx, who).filter(({ state }) => state === 'approved')
 
 export interface SickReport extends Omit<SickReportRecord, 'steps' | 'minutes'>, Who {
+  /** The first day of the later report before which this one was added. */
+  stopsBefore?: string
   createdAt: number
   doneWeeks: readonly number[]
 }

@@ -5,6 +5,7 @@ import { TIME_REFUSALS } from '../../shared/time/refusals.ts'
 import { blocks, contract } from '../../shared/time/test-blocks.ts'
 import { REFUSALS } from '../communities/refusals.ts'
 import { companyScene, lastOf, type TimeBody } from '../testing/company-scene.ts'
+import { NO_REQUEST } from './checks.ts'
 
 type Scene = Awaited<ReturnType<typeof companyScene>>
 
@@ -112,6 +113,20 @@ test('HR is refused every write on itself and on an equal rank, and nothing chan
   )
   expect(await equal.ask({ type: 'leave-request-list-req', scope: 'pending' })).toMatchObject([{ requests: [] }])
   expect(await owner.take()).toEqual([])
+})
+
+test('nobody withdraws or cancels what a colleague has asked for', async () => {
+  const { service, communityId, cy, dee, at } = await companyScene()
+  const asked: TimeBody[] = [
+    { type: 'leave-request-cancel', requestId: service.askLeave(communityId, cy.id, DAY) },
+    { type: 'leave-request-cancel', requestId: service.grantLeave(communityId, cy.id, DAY), approved: true },
+    { type: 'schedule-request-cancel', requestId: service.askHours(communityId, cy.id, { '2026-01-15': '8-16' }) },
+  ]
+  const [owner, colleague] = [await at(cy), await at(dee)]
+  for (const frame of asked) {
+    expect(await colleague.refusal(frame), frame.type).toBe(NO_REQUEST)
+    expect(await owner.refusal(frame), frame.type).toBeUndefined()
+  }
 })
 
 test('the owner of another company reaches nothing of this one by its ids', async () => {

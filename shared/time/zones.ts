@@ -2,10 +2,25 @@
 import { twoDigits } from '../days.ts'
 
 const MAX_ZONE_FORMATTERS = 600
+const MAX_CLOCKS_KEPT = 5000
+
+interface ZonedDateParts {
+  year: number
+  /** From 1. */
+  month: number
+  day: number
+  hour: number
+  minute: number
+  second: number
+  /** From Sunday as 0. */
+  weekday: number
+}
 
 interface ZoneFormatter {
   canonical: string
   formatter: Intl.DateTimeFormat
+  /** What its clock shows at an instant. A calendar asks for the same days for everyone, and formatting is slow. */
+  clocks: Map<number, Readonly<ZonedDateParts>>
 }
 
 /** By canonical name, and by every other name that was asked for. Building one is costly. */
@@ -26,7 +41,7 @@ function partsFormatter(zone: string): ZoneFormatter {
     second: 'numeric',
   })
   const canonical = built.resolvedOptions().timeZone
-  const entry = zoneFormatters.get(canonical) ?? { canonical, formatter: built }
+  const entry = zoneFormatters.get(canonical) ?? { canonical, formatter: built, clocks: new Map() }
   for (const name of new Set([canonical, zone])) {
     if (zoneFormatters.size >= MAX_ZONE_FORMATTERS) zoneFormatters.clear()
     zoneFormatters.set(name, entry)
@@ -70,13 +85,23 @@ function platformZones(): string[] {
 export const listTimeZones = (include?: string | null): string[] =>
   [...new Set([...platformZones(), 'UTC', include || 'UTC'])].sort((a, b) => a.localeCompare(b))
 
-/** The wall clock in a valid zone. `month` counts from 1, `weekday` from Sunday as 0. */
-export function zonedDateParts(ts: number, zone: string) {
-  const parts = partsFormatter(zone).formatter.formatToParts(ts)
+function readClock(formatter: Intl.DateTimeFormat, ts: number): ZonedDateParts {
+  const parts = formatter.formatToParts(ts)
   const read = (type: Intl.DateTimeFormatPartTypes) => Number(parts.find((part) => part.type === type)?.value)
   const [year, month, day] = [read('year'), read('month'), read('day')]
   const weekday = new Date(Date.UTC(year, month - 1, day)).getUTCDay()
   return { year, month, day, hour: read('hour'), minute: read('minute'), second: read('second'), weekday }
+}
+
+/** The wall clock in a valid zone. */
+export function zonedDateParts(ts: number, zone: string): Readonly<ZonedDateParts> {
+  const { formatter, clocks } = partsFormatter(zone)
+  const held = clocks.get(ts)
+  if (held) return held
+  const shown = readClock(formatter, ts)
+  if (clocks.size >= MAX_CLOCKS_KEPT) clocks.clear()
+  clocks.set(ts, shown)
+  return shown
 }
 
 /** "YYYY-MM-DD" */

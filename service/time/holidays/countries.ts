@@ -25,13 +25,21 @@ const library = (): typeof Holidays =>
 const placesOf = (names: Record<string, string> = {}): HolidayPlace[] =>
   Object.entries(names).map(([code, name]) => ({ code, name }))
 
-export const countries = (): HolidayPlace[] => placesOf(new (library())().getCountries(LANGUAGE))
+/** By their everyday names: "Morocco" is looked for under M. */
+export function countries(): HolidayPlace[] {
+  const names = new Intl.DisplayNames([LANGUAGE], { type: 'region', fallback: 'none' })
+  const listed = placesOf(new (library())().getCountries(LANGUAGE))
+  return listed.map(({ code, name }) => ({ code, name: names.of(code) ?? name }))
+}
 
 export const regionsOf = (country: string): HolidayPlace[] => placesOf(new (library())().getStates(country, LANGUAGE))
 
 export const isKnownPlace = ({ country, region }: Place): boolean =>
   countries().some(({ code }) => code === country) &&
   (region === undefined || regionsOf(country).some(({ code }) => code === region))
+
+/** Someone who works until noon isn't off for the day, so the company decides about it. */
+const PART_OF_DAY = 'optional'
 
 /** One rule for each holiday of a known place, with its days in these years. A day in lieu counts to its holiday. */
 export function templateRules({ country, region }: Place, years: readonly number[]): HolidayTemplateRule[] {
@@ -41,12 +49,14 @@ export function templateRules({ country, region }: Place, years: readonly number
     source.getHolidays(year, LANGUAGE),
   )) {
     const first = date.slice(0, 10)
-    const length = Math.max(1, Math.round((end.getTime() - start.getTime()) / DAY_MS))
+    const lengthMs = end.getTime() - start.getTime()
+    const length = Math.max(1, Math.round(lengthMs / DAY_MS))
     const known = rules.get(rule)
+    const isShort = lengthMs <= DAY_MS / 2 || known?.type === PART_OF_DAY
     rules.set(rule, {
       templateKey: rule,
       name: known && substitute ? known.name : cutText(name, MAX_HOLIDAY_NAME_LEN),
-      type: known?.type ?? type,
+      type: isShort && type === 'public' ? PART_OF_DAY : (known?.type ?? type),
       dayKeys: [...(known?.dayKeys ?? []), ...calendarDaysOf(first, addCalendarDays(first, length - 1))],
     })
   }

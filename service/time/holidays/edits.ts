@@ -1,6 +1,6 @@
 // What each write makes of a calendar. An edit stores nothing: it returns the changed calendar, or a refusal's text.
 import type { HolidayRecurrence } from '../../../shared/frames/index.ts'
-import { defaultTemplateRecurrence, recurrenceRefusal } from '../../../shared/time/holidays/recurrence.ts'
+import { recurrenceRefusal } from '../../../shared/time/holidays/recurrence.ts'
 import {
   MAX_HOLIDAY_CALENDARS_PER_COMMUNITY as MAX_CALENDARS,
   MAX_HOLIDAY_CALENDAR_NAME_LEN,
@@ -15,7 +15,7 @@ import { companyToday } from '../company.ts'
 import { calendars, type HolidayCalendar, type HolidayRule } from '../records.ts'
 import type { Colleague } from '../rights.ts'
 import { isKnownPlace, templateRules } from './countries.ts'
-import { lastYearNeeded, withYear, writeOut, yearOf, yearsFromTo } from './years.ts'
+import { lastYearNeeded, listedRule, shownDay, withYear, writeOut, yearOf, yearsFromTo } from './years.ts'
 
 export const NO_CALENDAR = 'That holiday calendar no longer exists.'
 export const NO_PLACE = 'There is no holiday list for that country or region.'
@@ -70,32 +70,36 @@ const create: Edit<CalendarSet> = (ctx, actor, { country, region, choices = [], 
 
   const [thisYear, throughYear] = [yearOf(companyToday(ctx, actor.community)), lastYearNeeded(ctx, actor.community)]
   const listed = country ? templateRules({ country, region }, yearsFromTo(thisYear, thisYear + 1)) : []
-  const rules = listed.slice(0, MAX_RULES).map(({ templateKey, name, type }): HolidayRule => {
-    const chosen = choices.find((choice) => choice.templateKey === templateKey)?.recurrence
-    const recurrence = copyRecurrence(chosen ?? defaultTemplateRecurrence(type))
-    return { id: newId(ctx, 'hd'), name, source: 'template', templateType: type, templateKey, recurrence }
+  const ruleId = () => newId(ctx, 'hd')
+  const rules = listed.slice(0, MAX_RULES).map((each) => {
+    const chosen = choices.find(({ templateKey }) => templateKey === each.templateKey)?.recurrence
+    return listedRule(ruleId(), each, chosen && copyRecurrence(chosen))
   })
   const calendar = { id: newId(ctx, 'hc'), communityId: actor.communityId, name, country, region, rules, throughYear }
-  return writeOut({ ...calendar, days: [] }, `${thisYear}-01-01`)
+  return writeOut({ ...calendar, days: [] }, `${thisYear}-01-01`, ruleId)
 }
 
-const update = editing<CalendarSet>((calendar, { markReviewed, writeHeldYear, ...asked }) => {
+const update = editing<CalendarSet>((calendar, { markReviewed, writeHeldYear, ...asked }, { ruleId }) => {
   const name = nameOf(asked.name ?? calendar.name, MAX_HOLIDAY_CALENDAR_NAME_LEN)
   if (!name) return badName(MAX_HOLIDAY_CALENDAR_NAME_LEN)
   const next = { ...calendar, name, reviewYear: markReviewed ? undefined : calendar.reviewYear }
-  return writeHeldYear && calendar.heldYear ? withYear(next, calendar.heldYear) : next
+  return writeHeldYear && calendar.heldYear ? withYear(next, calendar.heldYear, ruleId) : next
 })
 
 export const setCalendar: Edit<CalendarSet> = (ctx, actor, asked) =>
   (asked.calendarId === undefined ? create : update)(ctx, actor, asked)
 
 export const overrideDay = editing<Asked<'holiday-day-override'>>((calendar, { dayKey, action, ...asked }) => {
-  const day = calendar.days.find((each) => each.dayKey === dayKey)
+  const day = shownDay(calendar.days, dayKey)
   if (!day) return NO_RULE
   const name = action === 'rename' ? nameOf(asked.name ?? '', MAX_HOLIDAY_NAME_LEN) : day.name
   if (!name) return badName(MAX_HOLIDAY_NAME_LEN)
-  const fields = action === 'rename' ? { name, renamed: true } : { removed: action === 'remove' || undefined }
-  return { ...calendar, days: calendar.days.map((each) => (each === day ? { ...day, ...fields } : each)) }
+  const removed = action === 'remove' || undefined
+  const days = calendar.days.map((each) => {
+    if (action === 'rename') return each === day ? { ...each, name, renamed: true } : each
+    return each.dayKey === dayKey ? { ...each, removed } : each
+  })
+  return { ...calendar, days }
 })
 
 export const setRule = editing<Asked<'holiday-rule-set'>>((calendar, asked, { today, ruleId }) => {
@@ -113,12 +117,12 @@ export const setRule = editing<Asked<'holiday-rule-set'>>((calendar, asked, { to
     recurrence: copyRecurrence(asked.recurrence),
   }
   const rules = old ? calendar.rules.map((each) => (each === old ? rule : each)) : [...calendar.rules, rule]
-  return writeOut({ ...calendar, rules }, today)
+  return writeOut({ ...calendar, rules }, today, ruleId)
 })
 
-export const deleteRule = editing<Asked<'holiday-rule-delete'>>((calendar, { ruleId }, { today }) => {
-  const rule = calendar.rules.find((each) => each.id === ruleId)
+export const deleteRule = editing<Asked<'holiday-rule-delete'>>((calendar, asked, { today, ruleId }) => {
+  const rule = calendar.rules.find(({ id }) => id === asked.ruleId)
   if (!rule) return NO_RULE
   if (rule.source === 'template') return 'A day from the country list cannot be deleted. Set it to “Never” instead.'
-  return writeOut({ ...calendar, rules: calendar.rules.filter((each) => each !== rule) }, today)
+  return writeOut({ ...calendar, rules: calendar.rules.filter((each) => each !== rule) }, today, ruleId)
 })

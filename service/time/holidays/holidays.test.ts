@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { blocks } from '../../../shared/time/test-blocks.ts'
-import { companyScene, lastOf } from '../../testing/company-scene.ts'
+import { AMSTERDAM, companyScene, lastOf } from '../../testing/company-scene.ts'
 
 const H = 60
 
@@ -20,17 +20,22 @@ test('a national calendar empties its public holidays, and a removed day has its
   expect(days.map((day) => hoursOn(cy, day)?.length)).toEqual([0, 1, 1, 0])
 
   const calendarId = lastOf(created, 'holiday-calendars')?.defaultCalendarId ?? ''
-  await hr.ask(
-    { type: 'holiday-day-override', nonce: 'o', calendarId, dayKey: '2026-04-27', action: 'remove' },
-    {
-      type: 'holiday-rule-set',
-      nonce: 'r',
-      calendarId,
-      name: 'Outing',
-      recurrence: { kind: 'fixed', month: 1, day: 2 },
-    },
-  )
+  const addDay = (month: number, day: number) => {
+    const recurrence = { kind: 'fixed', month, day } as const
+    return hr.ask({ type: 'holiday-rule-set', nonce: 'r', calendarId, name: 'Outing', recurrence })
+  }
+  await hr.ask({ type: 'holiday-day-override', nonce: 'o', calendarId, dayKey: '2026-04-27', action: 'remove' })
+  await addDay(1, 2)
   expect([hoursOn(cy, '2026-04-27'), hoursOn(cy, '2026-01-02')]).toEqual([blocks('9-17'), blocks('9-17')])
+
+  // The removal is that of the national day.
+  const added = lastOf(await addDay(4, 27), 'holiday-calendars')
+  expect(hoursOn(cy, '2026-04-27')).toEqual([])
+  expect(added?.days.filter(({ dayKey }) => dayKey === '2026-04-27')).toMatchObject([{ name: 'Outing' }])
+  const ruleId = added?.calendars[0]?.rules?.at(-1)?.id ?? ''
+  await hr.ask({ type: 'holiday-rule-delete', nonce: 'd', calendarId, ruleId })
+  expect(hoursOn(cy, '2026-04-27')).toEqual(blocks('9-17'))
+
   expect(await hr.refusal({ type: 'holiday-calendar-delete', nonce: 'd', calendarId })).toMatch(/still follow/)
   expect(await hr.refusal({ type: 'holiday-calendar-set', nonce: 'x', name: 'X', country: '__proto__' })).toMatch(
     /no holiday list/,
@@ -42,6 +47,32 @@ test('a country’s list has the days that follow the moon', async () => {
   const answers = await (await at(hana)).ask({ type: 'holiday-template-preview-req', nonce: 'p', country: 'KR' })
   const days = lastOf(answers, 'holiday-template-preview')?.rules?.flatMap(({ dayKeys }) => dayKeys)
   expect(days).toEqual(expect.arrayContaining(['2026-02-17', '2027-02-07']))
+})
+
+test('a later year has the holidays that the country’s list words anew for it, as the company chose them', async () => {
+  const { service, communityId, cy, hana, at, goTo, hoursOn } = await companyScene()
+  service.addHolidayCalendar(communityId, { country: 'GB' })
+  const hr = await at(hana)
+  const preview = await hr.ask({ type: 'holiday-template-preview-req', nonce: 'p', country: 'NZ' })
+  const choices = lastOf(preview, 'holiday-template-preview')?.rules?.flatMap(({ name, templateKey }) =>
+    name === 'Matariki' ? { templateKey, recurrence: { kind: 'never' } as const } : [],
+  )
+  await hr.ask({ type: 'holiday-calendar-set', nonce: 'n', name: 'NZ', country: 'NZ', choices })
+  goTo('2027-01-02T09:00Z')
+  expect(hoursOn(cy, '2028-01-03')).toEqual([])
+  const days = lastOf(await hr.take(), 'holiday-calendars')?.days.map(({ dayKey }) => dayKey)
+  expect(days).toContain('2028-02-06')
+  expect(days).not.toContain('2028-07-14')
+})
+
+test('countries have their everyday names, and a holiday from noon on is no day off unless the company gives it', async () => {
+  const { hana, at } = await companyScene()
+  const hr = await at(hana)
+  const previewOf = async (country?: string) =>
+    lastOf(await hr.ask({ type: 'holiday-template-preview-req', nonce: 'p', country }), 'holiday-template-preview')
+  expect((await previewOf())?.countries).toContainEqual({ code: 'MA', name: 'Morocco' })
+  const eve = (await previewOf('IS'))?.rules?.find(({ name }) => name === 'Christmas Eve')
+  expect(eve?.type).not.toBe('public')
 })
 
 test('a company day on approved leave needs two presses, and moves the balance as announced', async () => {
@@ -71,6 +102,25 @@ test('a company day on approved leave needs two presses, and moves the balance a
   expect(repricedAt()).toBeUndefined()
   service.setContract(communityId, cy.id, { hours: '9-15' })
   expect(repricedAt()).toBeGreaterThan(0)
+})
+
+test('a day off for a large company is confirmed before everyone’s news, all of which follows', async () => {
+  const { service, clock, ada, hana, at } = await companyScene()
+  const memberIds = Array.from({ length: 60 }, (_, at) => service.createAccount(`Member ${at}`).id)
+  const { communityId } = service.createCompany(ada.id, { memberIds, hrIds: [hana.id], contract: AMSTERDAM })
+  const calendarId = service.addHolidayCalendar(communityId)
+  const hr = await at(hana)
+  hr.send({
+    type: 'holiday-rule-set',
+    ...{ communityId, calendarId, nonce: 'n', name: 'Outing' },
+    recurrence: { kind: 'once', dayKey: '2026-01-06' },
+  })
+  const first = await hr.take()
+  expect(lastOf(first, 'holiday-calendars')?.appliedNonce).toBe('n')
+  clock.advance(1)
+  const news = [first, await hr.take()].map((frames) => frames.filter(({ type }) => type === 'community-member-delta'))
+  expect(news[0]?.length).toBeLessThan(memberIds.length)
+  expect(news.flat()).toHaveLength(memberIds.length + 2)
 })
 
 test('a new year is added for review, or held while it falls on approved leave', async () => {

@@ -20,9 +20,10 @@ import { zonedDateParts } from '../../../shared/time/zones.ts'
 import { holdsAny } from '../../communities/access.ts'
 import { id, orNull, shaped } from '../../core/check.ts'
 import { type Context, newId } from '../../core/context.ts'
+import { absencesOf } from '../absences.ts'
 import { copyBlocks, dayBlocks, list } from '../checks.ts'
 import { horizonOf } from '../company.ts'
-import { deviationsOf, type Person, plannedHours, standardHours } from '../person.ts'
+import { deviationsFor, type Person, plannedHours, standardHours } from '../person.ts'
 import { approvedLeaveOf, corrections, plannedDays } from '../records.ts'
 import type { Colleague } from '../rights.ts'
 import { keyOf, whoOf } from '../tables.ts'
@@ -43,12 +44,13 @@ export function changesOf(person: Person, writes: readonly DayWrite[]): DayChang
 }
 
 /** No change may touch time off, nor make a working day of a free one inside leave. */
-export function timeOffRefusal(ctx: Context, person: Person, changes: readonly DayChange[], isOwn: boolean) {
-  const deviations = deviationsOf(ctx, person)
+export function timeOffRefusal(ctx: Context, actorId: string, person: Person, changes: readonly DayChange[]) {
+  const isOwn = actorId === person.userId
+  const deviations = deviationsFor(ctx, actorId, person)
   const covered = changes.find(({ dayKey }) => deviations.get(dayKey)?.source === 'leave')
   if (covered) return (isOwn ? TIME_REFUSALS.ownDayCoveredByLeave : TIME_REFUSALS.dayCoveredByLeave)(covered.dayKey)
-  const leave = approvedLeaveOf(ctx, person)
-  const inside = changes.find(({ dayKey, to }) => to.length > 0 && leave.some((request) => rangeHolds(request, dayKey)))
+  const away = [...approvedLeaveOf(ctx, person), ...(isOwn ? [] : absencesOf(ctx, person))]
+  const inside = changes.find(({ dayKey, to }) => to.length > 0 && away.some((range) => rangeHolds(range, dayKey)))
   return inside && TIME_REFUSALS.dayInsideLeave(inside.dayKey)
 }
 
@@ -72,7 +74,9 @@ function ownDaysRefusal(ctx: Context, member: Colleague, person: Person, changes
     return 'You have no working schedule on that day, so there is nothing to change there.'
   const long = overlongDay(changes, person.today)
   return (
-    timeOffRefusal(ctx, person, changes, true) ?? validateNeutral(changes) ?? (long && TIME_REFUSALS.dayTooLong(long))
+    timeOffRefusal(ctx, person.userId, person, changes) ??
+    validateNeutral(changes) ??
+    (long && TIME_REFUSALS.dayTooLong(long))
   )
 }
 

@@ -43,7 +43,7 @@ const writeForMember = writingMember<Write>(
     // A day more, since the writer's today may be ahead of the member's.
     const latestDay = addCalendarDays(person.today, SCHEDULE_HORIZON_MAX_DAYS + 1)
     if (changes.some(({ dayKey }) => dayKey > latestDay)) return 'That day is further ahead than hours can be planned.'
-    const refusal = timeOffRefusal(ctx, person, changes, false)
+    const refusal = timeOffRefusal(ctx, asker.userId, person, changes)
     if (refusal) return refusal
 
     changePerson(ctx, member, () => {
@@ -51,7 +51,7 @@ const writeForMember = writingMember<Write>(
     })
     // Putting back a day that has no row changes nothing, but its writer waits for an answer.
     for (const { dayKey } of changes.filter((change) => change.revert && !person.planned.has(change.dayKey)))
-      asker.reply(deviationsFrame(ctx, person, { fromDay: dayKey, toDay: dayKey }))
+      asker.reply(deviationsFrame(ctx, asker.userId, person, { fromDay: dayKey, toDay: dayKey }))
   },
 )
 
@@ -61,7 +61,7 @@ const write: TimeAction<Write> = (ctx, asker, asked) =>
 const sendDays = readingMember<DayRange>(MANAGE_SCHEDULE, (ctx, asker, member, range) => {
   const refusal = rangeRefusal(range, MAX_DEVIATION_RANGE_DAYS)
   if (refusal) return refusal
-  asker.reply(deviationsFrame(ctx, personOf(ctx, member), range))
+  asker.reply(deviationsFrame(ctx, asker.userId, personOf(ctx, member), range))
 })
 
 const sendCorrections = readingMember<unknown>(MANAGE_SCHEDULE, (ctx, asker, member) => {

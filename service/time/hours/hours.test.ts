@@ -120,8 +120,8 @@ test('a rule set that contracts follow cannot be deleted', async () => {
   expect(answers.at(-1)).toMatchObject({ sets: [], appliedNonce: 'n' })
 })
 
-test('the roster and the profile tell when a colleague works; a loop of managers is refused', async () => {
-  const { service, communityId, cy, dee, at } = await companyScene()
+test('the roster and the profile tell colleagues alone when someone works; a loop of managers is refused', async () => {
+  const { service, communityId, cy, dee, eve, at } = await companyScene()
   const colleague = await at(dee)
   colleague.send({ type: 'profile-request', userId: cy.id, communityId })
   const hours = lastOf(await colleague.take(), 'profile-data')?.profile.workingHours
@@ -130,6 +130,11 @@ test('the roster and the profile tell when a colleague works; a loop of managers
     { at: Date.parse('2026-01-05T16:00Z'), working: false },
   ])
   expect(service.roster(communityId)[1]?.workingHours).toEqual(hours)
+  service.makeFriends(eve.id, cy.id)
+  const friend = await at(eve)
+  friend.send({ type: 'profile-request', userId: cy.id, communityId })
+  const seen = lastOf(await friend.take(), 'profile-data')?.profile
+  expect([seen?.displayName, seen?.workingHours]).toEqual(['Cy', undefined])
   service.setPosition(communityId, cy.id, { managerId: dee.id })
   expect(() => service.setPosition(communityId, dee.id, { managerId: cy.id })).toThrow('managerLoop')
 })

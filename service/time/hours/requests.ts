@@ -17,7 +17,7 @@ import { notifyDeciders, notifyOutcome } from '../deciders.ts'
 import { inCompany } from '../guard.ts'
 import { type Person, personOf, plannedHours, standardHours } from '../person.ts'
 import { type HoursRequest, hoursRequests } from '../records.ts'
-import { colleagueOf, mayDecide, type TimeAction } from '../rights.ts'
+import { type Asker, colleagueOf, mayDecide, type TimeAction } from '../rights.ts'
 import { whoOf } from '../tables.ts'
 import { dayWrites, planOwnChange, storeDay, timeOffRefusal } from './day-writes.ts'
 import { hoursQueueFrame, ownHoursRequestsFrame } from './views.ts'
@@ -58,10 +58,10 @@ const ask: TimeAction<Asked<'schedule-change-request'>> = (ctx, asker, { changes
   notifyDeciders(ctx, { ...request, state: 'pending' })
 }
 
-function approvalRefusal(ctx: Context, person: Person, { changes }: HoursRequest) {
+function approvalRefusal(ctx: Context, asker: Asker, person: Person, { changes }: HoursRequest) {
   const moved = changes.find(({ dayKey, from }) => !sameWorkingTime(from, plannedHours(person, dayKey) ?? []))
   return (
-    timeOffRefusal(ctx, person, changes, false) ??
+    timeOffRefusal(ctx, asker.userId, person, changes) ??
     (moved &&
       `The hours of ${moved.dayKey} have changed since this was asked for. Decline it, so that it can be asked for anew.`)
   )
@@ -77,7 +77,7 @@ const decide: TimeAction<Asked<'schedule-change-decide'>> = (ctx, asker, { reque
   const refusal =
     transitionRefusal(request.state, approve ? 'approve' : 'decline') ??
     noteRefusal(note) ??
-    (approve ? approvalRefusal(ctx, person, request) : undefined)
+    (approve ? approvalRefusal(ctx, asker, person, request) : undefined)
   if (refusal) return refusal
 
   const fields = { decidedBy: asker.userId, decidedAt: ctx.clock.now(), decisionNote: noteOf(note) }

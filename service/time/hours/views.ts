@@ -6,7 +6,7 @@ import { byDay } from '../../../shared/time/hours/deviation-ranges.ts'
 import { MAX_RECENT_CORRECTIONS_LISTED, RECENT_CORRECTIONS_DAYS } from '../../../shared/time/limits.ts'
 import type { Context } from '../../core/context.ts'
 import { deciderFields, ownList, waitsFor } from '../deciders.ts'
-import { deviationsOf, type Person } from '../person.ts'
+import { deviationsFor, type Person } from '../person.ts'
 import { corrections, type HoursRequest, hoursRequests, ruleSets, settingsOf } from '../records.ts'
 import type { Colleague } from '../rights.ts'
 import { type OfCompany, type Who, whoOf } from '../tables.ts'
@@ -22,14 +22,19 @@ export const contractsFrame = (person: Person): ServerFrameOf<'member-schedules'
   schedules: [...person.schedules],
 })
 
-export function deviationsFrame(ctx: Context, person: Person, range: DayRange): ServerFrameOf<'schedule-deviations'> {
+export function deviationsFrame(
+  ctx: Context,
+  readerId: string,
+  person: Person,
+  range: DayRange,
+): ServerFrameOf<'schedule-deviations'> {
   const inRange = ({ dayKey }: { dayKey: string }) => rangeHolds(range, dayKey)
   return {
     type: 'schedule-deviations',
     ...whoOf(person),
     fromDay: range.fromDay,
     toDay: range.toDay,
-    deviations: [...deviationsOf(ctx, person).values()].filter(inRange).sort(byDay),
+    deviations: [...deviationsFor(ctx, readerId, person).values()].filter(inRange).sort(byDay),
     corrections: correctionsOf(ctx, person).filter(inRange).sort(byDay),
   }
 }

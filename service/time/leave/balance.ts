@@ -10,6 +10,7 @@ import type { Person } from '../person.ts'
 import {
   entitlements,
   type LeaveRequest,
+  type LedgerLine,
   leaveRequests,
   ledger,
   payouts,
@@ -17,7 +18,18 @@ import {
   sickAllowances,
 } from '../records.ts'
 import { keyOf } from '../tables.ts'
-import { carriedPotOf, firstDayAfter, NOTHING_CARRIED, rollOver, spendYear, type YearFigures } from './carry.ts'
+import {
+  type Charge,
+  carriedPotOf,
+  firstDayAfter,
+  monthsAfter,
+  NOTHING_CARRIED,
+  type OnDay,
+  rollOver,
+  spendYear,
+  takeFrom,
+  type YearFigures,
+} from './carry.ts'
 import { costIn } from './ledger.ts'
 
 const yearsWithRows = (ctx: Context, person: Person) =>
@@ -30,18 +42,18 @@ export function balanceYearsOf(ctx: Context, person: Person): string[] {
   return [...new Set([...yearsWithRows(ctx, person), ...near])].sort()
 }
 
-/** The policy of that year's end. A term that was lengthened during the next year counts at once. */
+/** The policy of that year's end. A longer term counts at once, for hours that are still left when it is saved. */
 function policyAtEndOf(ctx: Context, person: Person, leaveYear: string): LeaveCarryPolicy {
   const history = settingsOf(ctx, person).carryPolicies
-  if (history.length === 0) return DEFAULT_LEAVE_CARRY_POLICY
-  const endOf = (year: string) => timeOn(person, firstDayAfter(year), 0)
-  const [end, nextEnd] = [endOf(leaveYear), endOf(String(Number(leaveYear) + 1))]
+  const end = timeOn(person, firstDayAfter(leaveYear), 0)
   const policy = history.findLast(({ since }) => since < end)?.policy ?? DEFAULT_LEAVE_CARRY_POLICY
-  const later = history.filter(({ since, extendsNow }) => extendsNow && since >= end && since < nextEnd)
-  const longest = Math.max(
-    ...[policy, ...later.map((each) => each.policy)].map((each) => each.expiryMonths ?? Infinity),
-  )
-  return { ...policy, expiryMonths: longest === Infinity ? null : longest }
+  let { expiryMonths } = policy
+  for (const later of history.filter(({ since, extendsNow }) => extendsNow && since >= end)) {
+    const expiresOn = monthsAfter(leaveYear, expiryMonths)
+    if (!expiresOn || later.since >= timeOn(person, expiresOn, 0)) break
+    if ((later.policy.expiryMonths ?? Infinity) > (expiryMonths ?? Infinity)) expiryMonths = later.policy.expiryMonths
+  }
+  return { ...policy, expiryMonths }
 }
 
 /** Hours that had expired when the leave was asked for can't pay for it, though its days came before. */
@@ -51,13 +63,27 @@ function chargeOf({ zone }: Person, { fromDay, pot, createdAt }: LeaveRequest, l
   return { dayKey, minutes, pot }
 }
 
+/** Newest first. A later charge undoes the newest. What sickness took off in the approval itself was never charged. */
+function returnedOf({ zone }: Person, lines: readonly LedgerLine[]): OnDay[] {
+  let returned: OnDay[] = []
+  for (const { minutes, bookedAt = 0 } of lines) {
+    if (minutes > 0) returned = takeFrom(returned, minutes)
+    else if (bookedAt > (lines[0]?.bookedAt ?? 0))
+      returned = [{ dayKey: calendarDayInZone(bookedAt, zone), minutes: -minutes }, ...returned]
+  }
+  return returned
+}
+
 function figuresOf(ctx: Context, person: Person, leaveYear: string, extra?: LeaveRequest): YearFigures {
-  const charged = new Map<string, number>()
-  for (const { requestId, minutes, deducts, leaveYear: year } of ledger.of(ctx, person))
-    if (deducts && year === leaveYear) charged.set(requestId, (charged.get(requestId) ?? 0) + minutes)
-  const charges = [...charged].flatMap(([requestId, minutes]) => {
+  const charged = new Map<string, LedgerLine[]>()
+  for (const line of ledger.of(ctx, person)) {
+    if (line.deducts && line.leaveYear === leaveYear)
+      charged.set(line.requestId, [...(charged.get(line.requestId) ?? []), line])
+  }
+  const charges = [...charged].flatMap(([requestId, lines]): Charge[] => {
     const request = leaveRequests.find(ctx, person, requestId)
-    return request ? chargeOf(person, request, leaveYear, minutes) : []
+    const minutes = sumOf(lines, (line) => line.minutes)
+    return request ? [{ ...chargeOf(person, request, leaveYear, minutes), returned: returnedOf(person, lines) }] : []
   })
   return {
     leaveYear,

@@ -23,12 +23,24 @@ interface Carried {
 
 export const NOTHING_CARRIED: Carried = { lots: [], inMinutes: 0, cappedMinutes: 0 }
 
+export interface OnDay {
+  dayKey: string
+  minutes: number
+}
+
+/** Carried hours can pay unless they have expired by `dayKey`. */
+export interface Charge extends OnDay {
+  pot: LeavePot
+  /** What was charged too, and given back on that day. */
+  returned?: readonly OnDay[]
+}
+
 export interface YearFigures {
   leaveYear: string
   entitlement?: { minutes: number; statutoryMinutes?: number }
-  payouts: readonly { dayKey: string; minutes: number }[]
-  /** In the order of their approval. Carried hours can pay unless they have expired by `dayKey`. */
-  charges: readonly { dayKey: string; minutes: number; pot: LeavePot }[]
+  payouts: readonly OnDay[]
+  /** In the order of their approval. */
+  charges: readonly Charge[]
 }
 
 interface SpentYear extends YearFigures {
@@ -41,12 +53,17 @@ interface SpentYear extends YearFigures {
   yearMinutes: number
 }
 
-const hasExpired = ({ expiresOn }: Lot, day: string) => expiresOn !== null && expiresOn <= day
+interface Minutes {
+  minutes: number
+  expiresOn?: string | null
+}
+
+const hasExpired = ({ expiresOn }: Minutes, day: string) => Boolean(expiresOn && expiresOn <= day)
 const minutesOf = (lots: readonly Lot[]) => sumOf(lots, ({ minutes }) => minutes)
 const usableOn = (lots: readonly Lot[], day: string) => lots.filter((lot) => !hasExpired(lot, day))
 
 /** Takes from the front, and passes over the lots that have expired by `day`. */
-function takeFrom(lots: readonly Lot[], minutes: number, day = ''): Lot[] {
+export function takeFrom<Row extends Minutes>(lots: readonly Row[], minutes: number, day = ''): Row[] {
   let left = minutes
   return lots.map((lot) => {
     const taken = hasExpired(lot, day) ? 0 : Math.min(left, lot.minutes)
@@ -65,17 +82,26 @@ export function spendYear(carried: Carried, figures: YearFigures): SpentYear {
     owedMinutes += Math.max(0, minutes - minutesOf(usableOn(lots, dayKey)))
     lots = takeFrom(lots, minutes, dayKey)
   }
-  for (const { dayKey, minutes, pot } of figures.charges) {
-    const split = splitLeaveCharge(minutes, pot, { carried: minutesOf(usableOn(lots, dayKey)), year: yearMinutes })
+  for (const { dayKey, minutes, pot, returned = [] } of figures.charges) {
+    const splitNow = (charged: number) =>
+      splitLeaveCharge(charged, pot, { carried: minutesOf(usableOn(lots, dayKey)), year: yearMinutes })
+    const split = splitNow(minutes)
     lots = takeFrom(lots, split.carried, dayKey)
     takenMinutes += split.carried
     yearMinutes -= split.year
+    // What came back after its lot had expired could never be used there, so it goes to the year's own hours.
+    for (const back of returned) {
+      const others = takeFrom(lots, splitNow(back.minutes).carried, dayKey)
+      const left = lots.map((lot, at) => (hasExpired(lot, back.dayKey) ? (others[at] ?? lot) : lot))
+      yearMinutes += minutesOf(lots) - minutesOf(left)
+      lots = left
+    }
   }
   return { ...figures, carried, lots, takenMinutes, owedMinutes, yearMinutes }
 }
 
 /** The day that lies so many months after the end of a year. */
-const monthsAfter = (leaveYear: string, months: number | null | undefined) =>
+export const monthsAfter = (leaveYear: string, months: number | null | undefined) =>
   months ? calendarDayFromDayNumber(dayNumber(Number(leaveYear) + 1, months + 1, 1)) : null
 
 export const firstDayAfter = (leaveYear: string): string => `${Number(leaveYear) + 1}-01-01`

@@ -1,5 +1,5 @@
 // Balances, entitlements, payouts, and the figures for payroll.
-import type { PayrollRow } from '../../../shared/frames/index.ts'
+import type { LeaveEntry, LeaveTypeRecord, PayrollRow } from '../../../shared/frames/index.ts'
 import { PERM } from '../../../shared/permissions.ts'
 import { writeOnSubject } from '../../../shared/time/abilities.ts'
 import { isLeaveYear, leaveYearOfDay } from '../../../shared/time/leave/window.ts'
@@ -21,7 +21,7 @@ import { inCompany } from '../guard.ts'
 import { type Person, personOf } from '../person.ts'
 import { entitlements, payouts } from '../records.ts'
 import { colleagueOf, readingMember, refusalOf, type TimeAction, writingMember } from '../rights.ts'
-import { keyOf, whoOf } from '../tables.ts'
+import { keyOf, type OfCompany, whoOf } from '../tables.ts'
 import { balanceOf } from './balance.ts'
 import { approvedLeaveFrame, balanceFrame, setupListFrame, typesOf } from './views.ts'
 
@@ -97,14 +97,32 @@ const deletePayout: TimeAction<{ payoutId: string }> = (ctx, asker, { payoutId }
   audit(ctx, asker, 'leave.payout', personAsTarget(ctx, member.userId), `removed ${formatMinutes(payout.minutes)}`)
 }
 
-function payrollRow(ctx: Context, person: Person, leaveYear: string): PayrollRow {
+interface PayrollType {
+  typeId: string
+  column: LeaveTypeRecord
+}
+
+/** Leave stays charged as it was when its type is switched, so each type may need a second column with the other flag. */
+const payrollTypes = (ctx: Context, company: OfCompany): PayrollType[] =>
+  typesOf(ctx, company).flatMap((type) => [
+    { typeId: type.id, column: type },
+    {
+      typeId: type.id,
+      column: { ...type, id: `${type.id}-switched`, deductsFromBalance: !type.deductsFromBalance },
+    },
+  ])
+
+function payrollRow(ctx: Context, person: Person, leaveYear: string, types: readonly PayrollType[]): PayrollRow {
   const { entitlementMinutes, usedMinutes, remainingMinutes, entries, pots, payouts } = balanceOf(
     ctx,
     person,
     leaveYear,
   )
-  const byType = [...new Set(entries.map(({ typeId }) => typeId))]
-    .map((typeId) => ({ typeId, minutes: sumOf(entries, (entry) => (entry.typeId === typeId ? entry.minutes : 0)) }))
+  const byType = types
+    .map(({ typeId, column: { id, deductsFromBalance } }) => {
+      const isIn = (entry: LeaveEntry) => entry.typeId === typeId && entry.deducts === deductsFromBalance
+      return { typeId: id, minutes: sumOf(entries, (entry) => (isIn(entry) ? entry.minutes : 0)) }
+    })
     .filter(({ minutes }) => minutes !== 0)
   return {
     userId: person.userId,
@@ -120,9 +138,12 @@ function payrollRow(ctx: Context, person: Person, leaveYear: string): PayrollRow
 
 const sendPayroll: TimeAction<InYear> = (ctx, asker, { leaveYear }) => {
   const { communityId } = asker
-  const rows = membersOf(ctx, communityId).map((member) => payrollRow(ctx, personOf(ctx, member), leaveYear))
+  const listed = payrollTypes(ctx, asker)
+  const rows = membersOf(ctx, communityId).map((member) => payrollRow(ctx, personOf(ctx, member), leaveYear, listed))
+  const used = new Set(rows.flatMap(({ byType }) => byType.map(({ typeId }) => typeId)))
+  const types = listed.map(({ column }) => column).filter(({ id }) => used.has(id))
   audit(ctx, asker, 'leave.export', {}, leaveYear)
-  asker.reply({ type: 'leave-payroll', communityId, leaveYear, rows, types: typesOf(ctx, asker) })
+  asker.reply({ type: 'leave-payroll', communityId, leaveYear, rows, types })
 }
 
 const IN_YEAR = { ...IN_COMMUNITY, leaveYear: isLeaveYear }

@@ -51,7 +51,7 @@ test('a request is checked when it is asked and again when it is approved', asyn
   const [first, second] = [1, 2].map(() => service.askLeave(communityId, cy.id, on('2026-01-12')))
   await approver.ask({ type: 'leave-request-decide', requestId: first ?? '', approve: true })
   expect(await approver.refusal({ type: 'leave-request-decide', requestId: second ?? '', approve: true })).toBe(
-    TIME_REFUSALS.leaveOverlap('2026-01-12'),
+    'They already have approved leave on 2026-01-12.',
   )
   expect(await member.refusal({ type: 'leave-request-cancel', requestId: first ?? '' })).toMatch(
     /already been approved/,
@@ -187,7 +187,40 @@ test('carried hours pay for earlier leave that was asked for in time, however la
   })
 })
 
-test('a policy applies from the next year end; only a longer term applies at once', async () => {
+test('hours that come back after the carried hours which paid for them have expired can be used', async () => {
+  const { service, communityId, cy, hana, at, goTo, balance } = await companyScene()
+  service.setEntitlement(communityId, cy.id, 80 * H, { leaveYear: '2025' })
+  service.seedCarryPolicy(communityId, { expiryMonths: 6 })
+  const requestId = service.grantLeave(communityId, cy.id, on('2026-06-25', '2026-07-08'))
+  const [member, hr] = [await at(cy), await at(hana)]
+  goTo('2026-07-02T09:00Z')
+  expect(balance(cy).remainingMinutes).toBe(200 * H)
+  await member.ask({ type: 'sick-report', fromDay: '2026-07-02' })
+  goTo('2026-07-08T09:00Z')
+  expect(balance(cy)).toMatchObject({
+    remainingMinutes: 240 * H,
+    pots: { year: { remainingMinutes: 240 * H }, carried: { takenMinutes: 40 * H, expiredMinutes: 0 } },
+  })
+  const reportId = service.sickReports(communityId, cy.id)[0]?.id ?? ''
+  await member.ask({ type: 'sick-recovered', reportId, recoveredDay: '2026-07-02' })
+  expect(balance(cy).remainingMinutes).toBe(200 * H)
+  await hr.ask({ type: 'leave-request-reverse', requestId })
+  expect(balance(cy).remainingMinutes).toBe(280 * H)
+})
+
+test('the approver sees that leave overdraws the balance, without the hours that expire before it begins', async () => {
+  const { service, communityId, ben, cy, at } = await companyScene()
+  service.setEntitlement(communityId, cy.id, 16 * H, { leaveYear: '2025' })
+  service.setEntitlement(communityId, cy.id, 8 * H)
+  service.seedCarryPolicy(communityId, { expiryMonths: 2 })
+  service.askLeave(communityId, cy.id, on('2026-03-02', '2026-03-03'))
+  const queue = await (await at(ben)).ask({ type: 'leave-request-list-req', scope: 'pending' })
+  expect(lastOf(queue, 'leave-requests')?.requests[0]?.balanceAfter).toEqual([
+    { leaveYear: '2026', remainingMinutes: -8 * H },
+  ])
+})
+
+test('a policy applies from the next year end; only a longer term applies at once, to what is left', async () => {
   const { service, communityId, ada, cy, at, goTo, balance } = await companyScene()
   service.setEntitlement(communityId, cy.id, 24 * H, { leaveYear: '2025' })
   service.seedCarryPolicy(communityId, { expiryMonths: 3, extraExpiryMonths: 60 })
@@ -201,11 +234,14 @@ test('a policy applies from the next year end; only a longer term applies at onc
     extraExpiryMonths: 60,
   })
   expect(balance(cy).pots?.carried?.expiresOn).toBe('2026-07-01')
+  goTo('2026-07-01T09:00Z')
+  await owner.ask({ ...policy, expiryMonths: 12 })
+  expect(balance(cy).pots?.carried).toMatchObject({ remainingMinutes: 0, expiredMinutes: 24 * H })
   goTo('2027-01-01T12:00Z')
   expect(balance(cy).pots?.carried).toMatchObject({
     inMinutes: 200 * H,
     cappedMinutes: 190 * H,
-    expiresOn: '2027-07-01',
+    expiresOn: '2028-01-01',
   })
 })
 
@@ -230,6 +266,24 @@ test('a payout is recorded once, at most what is left, and payroll adds up and i
   expect(service.auditLog(communityId)[0]).toMatchObject({ action: 'leave.export', actorId: hana.id })
   const removed = await hr.ask({ type: 'leave-payout-delete', payoutId: 'p' })
   expect(lastOf(removed, 'leave-balance')).toMatchObject({ payouts: [], remainingMinutes: 216 * H })
+})
+
+test('payroll keeps what was charged apart from what was free, when a type was switched in between', async () => {
+  const { service, communityId, unpaidId: typeId, cy, hana, at } = await companyScene()
+  const hr = await at(hana)
+  service.grantLeave(communityId, cy.id, { ...on('2026-01-12', '2026-01-13'), typeId })
+  await hr.ask({ type: 'leave-type-set', typeId, name: 'Care leave', deductsFromBalance: true })
+  service.grantLeave(communityId, cy.id, { ...on('2026-01-19'), typeId })
+  const payroll = lastOf(await hr.ask({ type: 'leave-payroll-req', leaveYear: '2026' }), 'leave-payroll')
+  const { byType = [] } = payroll?.rows.find(({ userId }) => userId === cy.id) ?? {}
+  const charged = byType.map(({ typeId: id, minutes }) => [
+    payroll?.types.find((type) => type.id === id)?.deductsFromBalance,
+    minutes,
+  ])
+  expect(charged).toEqual([
+    [true, 8 * H],
+    [false, 16 * H],
+  ])
 })
 
 test('those above an absent approver are told so, and a request that has waited 14 days nudges once', async () => {

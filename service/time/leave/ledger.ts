@@ -39,11 +39,12 @@ export function settle(ctx: Context, request: LeaveRequest, kind: LineKind): voi
   leaveRequests.set(ctx, request.id, request)
   const { id: requestId, typeId } = request
   const lines = ledger.of(ctx, request).filter((line) => line.requestId === requestId)
+  const booked = { ...whoOf(request), requestId, typeId, kind, bookedAt: ctx.clock.now() }
   for (const leaveYear of yearsOf(request)) {
     const charged = sumOf(lines, (line) => (line.leaveYear === leaveYear ? line.minutes : 0))
     const minutes = (request.state === 'approved' ? costIn(request, leaveYear) : 0) - charged
-    const line = { ...whoOf(request), requestId, leaveYear, typeId, deducts: deductsNow(ctx, request), minutes, kind }
-    if (minutes !== 0) ledger.set(ctx, newId(ctx, 'll'), line)
+    if (minutes !== 0)
+      ledger.set(ctx, newId(ctx, 'll'), { ...booked, leaveYear, deducts: deductsNow(ctx, request), minutes })
   }
 }
 

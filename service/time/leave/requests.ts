@@ -116,6 +116,9 @@ const onRequest =
     return request && member ? action(ctx, asker, { request, member }, asked) : NO_REQUEST
   }
 
+/** The shared texts speak to whoever asks for leave: "You already have approved leave". */
+const aboutThem = (refusal?: string): string | undefined => refusal?.replace(/^You\b/, 'They')
+
 const decide: OnRequest<Asked<'leave-request-decide'>> = (ctx, asker, { request, member }, { approve, note }) => {
   const [decision, person] = [approve ? 'approve' : 'decline', personOf(ctx, member)] as const
   const refusal =
@@ -123,7 +126,7 @@ const decide: OnRequest<Asked<'leave-request-decide'>> = (ctx, asker, { request,
       timeAbility('decideLeave', asker, asSubject(member), { isCompany: true, requestState: request.state, decision }),
     ) ??
     noteRefusal(note) ??
-    (approve ? askRefusal(ctx, member, person, request, () => priceFor(person, request)) : undefined)
+    (approve ? aboutThem(askRefusal(ctx, member, person, request, () => priceFor(person, request))) : undefined)
   if (refusal) return refusal
 
   const fields = { decidedBy: asker.userId, decidedAt: ctx.clock.now(), decisionNote: noteOf(note) }

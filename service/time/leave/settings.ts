@@ -85,7 +85,7 @@ const setCarryPolicy: TimeAction<LeaveCarryPolicy> = (ctx, asker, asked) => {
   const affected = colleaguesIn(ctx, asker).filter((member) => {
     const person = personOf(ctx, member)
     const lots = balanceOf(ctx, person, leaveYearOfDay(person.today)).pots.carried?.lots
-    return lots?.some((lot) => lot.kind === 'statutory' && lot.expiresOn && (lot.atRiskMinutes || lot.expiredMinutes))
+    return lots?.some((lot) => lot.kind === 'statutory' && lot.atRiskMinutes)
   })
   const extendsNow = affected.every((member) => mayWrite(asker, member, MANAGE_LEAVE))
   const carryPolicies = [...settingsOf(ctx, asker).carryPolicies, { since: ctx.clock.now(), policy, extendsNow }]

@@ -1,6 +1,7 @@
 // The frames about leave, as each reader is sent them.
 import type { LeaveRequestRecord, LeaveSetupRow, ServerFrameOf } from '../../../shared/frames/index.ts'
 import { PERM } from '../../../shared/permissions.ts'
+import { carriedLapsingBy } from '../../../shared/time/leave/pots.ts'
 import { MAX_HR_APPROVED_LEAVE_LISTED } from '../../../shared/time/limits.ts'
 import { sumOf } from '../../../shared/time/numbers.ts'
 import type { Context } from '../../core/context.ts'
@@ -42,10 +43,12 @@ function forDecider(ctx: Context, stored: LeaveRequest): LeaveRequestRecord {
   const person = personOf(ctx, stored)
   const request = atTodaysPrice(ctx, person, stored)
   if (!deductsNow(ctx, request)) return recordOf(request)
-  const balanceAfter = yearsOf(request).map((leaveYear) => ({
-    leaveYear,
-    remainingMinutes: balanceOf(ctx, person, leaveYear, request).remainingMinutes,
-  }))
+  // Carried hours that expire before the leave begins can't pay for it.
+  const balanceAfter = yearsOf(request).map((leaveYear) => {
+    const { remainingMinutes, pots } = balanceOf(ctx, person, leaveYear, request)
+    const lapsing = carriedLapsingBy(pots, request.fromDay)
+    return { leaveYear, remainingMinutes: remainingMinutes === null ? null : remainingMinutes - lapsing }
+  })
   return { ...recordOf(request), balanceAfter }
 }
 

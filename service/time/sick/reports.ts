@@ -53,8 +53,8 @@ function newReportRefusal(ctx: Context, person: Person, { fromDay, expectedBackD
   const earlier = sickReports.of(ctx, person)
   const open = earlier.find(isSickReportOpen)
   if (open) return TIME_REFUSALS.sickAlreadyOpen(open.fromDay)
-  const covering = earlier.find(({ recoveredDay = '' }) => recoveredDay > fromDay)
-  if (covering) return TIME_REFUSALS.sickOverlap(covering.fromDay > fromDay ? covering.fromDay : fromDay)
+  if (earlier.some((report) => report.fromDay <= fromDay && (report.recoveredDay ?? '') > fromDay))
+    return TIME_REFUSALS.sickOverlap(fromDay)
   if (countToday(ctx, person) >= MAX_REPORTS_PER_DAY) return TIME_REFUSALS.sickTooOften
   const lines = ledger.of(ctx, person).filter(({ leaveYear }) => leaveYear === leaveYearOfDay(person.today))
   return lines.length >= MAX_LEDGER_LINES_PER_YEAR ? TIME_REFUSALS.sickLedgerFull : undefined
@@ -78,10 +78,17 @@ const reportSick: TimeAction<Asked<'sick-report'>> = (ctx, asker, asked) => {
   const refusal = rightRefusal(asker, member) ?? newReportRefusal(ctx, person, asked)
   if (refusal) return refusal
 
-  const days = { fromDay: asked.fromDay, expectedBackDay: asked.expectedBackDay || undefined }
+  const later = sickReports.of(ctx, person).map(({ fromDay }) => fromDay)
+  const days = {
+    fromDay: asked.fromDay,
+    expectedBackDay: asked.expectedBackDay || undefined,
+    stopsBefore: later.filter((day) => day > asked.fromDay).sort()[0],
+  }
   const made = { id: newId(ctx, 'sr'), reportedBy: asker.userId, createdAt: ctx.clock.now(), doneWeeks: [] }
   madeToday(ctx).set(keyOf(person), { today: person.today, count: countToday(ctx, person) + 1 })
   store(ctx, asker, person, { ...whoOf(member), ...made, ...days })
+  // Days that have passed are no news: the notice says that someone is away.
+  if (days.stopsBefore) return
   for (const reader of presentIn(ctx, asker.communityId)) {
     if (holdsAny(reader, HANDLES_LEAVE) && reader.userId !== asker.userId && reader.userId !== member.userId)
       notify(ctx, { ...whoOf(asker), userId: reader.userId }, { kind: 'absence', item: { id: made.id } })
@@ -99,7 +106,8 @@ const reportBack: TimeAction<Asked<'sick-recovered'>> = (ctx, asker, { reportId,
   if (report.recoveredDay && report.recoveredDay <= person.today) return 'That sick report has already ended.'
   if (recoveredDay === report.fromDay && isOwn && !asker.isOwner && report.reportedBy !== asker.userId)
     return TIME_REFUSALS.sickWithdrawFiled
-  store(ctx, asker, person, { ...report, recoveredDay })
+  const [dayBack] = [recoveredDay, report.stopsBefore ?? recoveredDay].sort()
+  store(ctx, asker, person, { ...report, recoveredDay: dayBack })
 }
 
 /** For the readers of the open list, on a report that it holds. */

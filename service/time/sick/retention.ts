@@ -17,6 +17,6 @@ export function forgetOldReports(ctx: Context, community: Community): void {
   for (const report of sickReports.inCompany(ctx, { communityId: community.id })) {
     if (!report.recoveredDay || report.recoveredDay >= keptFrom) continue
     if (!sickReports.of(ctx, report).some(isSickReportOpen))
-      changePerson(ctx, report, () => sickReports.delete(ctx, report.id))
+      changePerson(ctx, report, () => sickReports.delete(ctx, report.id), { isCleaning: true })
   }
 }

@@ -20,7 +20,10 @@ import { keyOf, type OfCompany, type Who, whoOf } from '../tables.ts'
 /** Either bit admits to the list of open reports. */
 export const HANDLES_LEAVE = PERM.APPROVE_LEAVE | PERM.MANAGE_LEAVE
 
-const recordOf = ({ communityId: _, createdAt: __, doneWeeks: ___, ...record }: SickReport): SickReportRecord => record
+function recordOf(report: SickReport): SickReportRecord {
+  const { communityId: _, createdAt: __, doneWeeks: ___, stopsBefore: ____, ...record } = report
+  return record
+}
 
 const newestFirst = (reports: SickReport[]) => reports.sort((a, b) => compareDays(b.fromDay, a.fromDay))
 

@@ -40,6 +40,8 @@ interface HoursFacts extends HoursWindow {
   standardFor(dayKey: string): DayBlocks
   rulesFor(dayKey: string): DayRules | null
   labelFor(dayKey: string): string
+  /** Leave may hold only a part of the day, which then still has hours. */
+  isTimeOff(dayKey: string): boolean
   canManageOwnSchedule: boolean
 }
 
@@ -118,7 +120,8 @@ export function makeUpSlots(
 ) {
   const first = anchorDay < today ? today : addCalendarDays(anchorDay, 1)
   const slotOn = (dayKey: string) => {
-    const from = dayKey <= facts.lastDay && !hasDay(edits, dayKey) ? facts.effectiveFor(dayKey) : null
+    const isFree = dayKey <= facts.lastDay && !hasDay(edits, dayKey) && !facts.isTimeOff(dayKey)
+    const from = isFree ? facts.effectiveFor(dayKey) : null
     const to = from && extendDayBlocks(from, owed)
     if (!from || !to || overlongDay([{ dayKey, from, to }])) return []
     const rules = facts.rulesFor(dayKey)

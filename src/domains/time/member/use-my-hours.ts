@@ -64,6 +64,7 @@ export function useMyHours({ id: communityId, scheduleHorizonDays }: CommunityRe
     effectiveFor: hours.blocksOn,
     standardFor: hours.standardOn,
     labelFor: (day: string) => calendarDayLabel(day, todayKey),
+    isTimeOff: (day: string) => range?.deviations.find(({ dayKey }) => dayKey === day)?.source === 'leave',
     rulesFor,
     rulesNow,
   }

@@ -1,6 +1,5 @@
 // Recording, ending and withdrawing a sick report on a member's behalf.
 import { type Ref, useEffect, useRef, useState } from 'react'
-import { todayKey } from '../../../../shared/days.ts'
 import type { LeaveSetupRow, SickReportRecord } from '../../../../shared/frames/index.ts'
 import { addCalendarDays, calendarDayLabel, isCalendarDay } from '../../../../shared/time/calendar-days.ts'
 import { leaveEarliestDay } from '../../../../shared/time/leave/window.ts'
@@ -10,15 +9,16 @@ import {
   sickRecoveredRefusal,
   sickReportRefusal,
 } from '../../../../shared/time/sick.ts'
-import { useInFlight } from '../../../domains/communities/index.ts'
+import { calendarDayInZone, zoneOrDevice } from '../../../../shared/time/zones.ts'
+import { useCommunitiesApi, useInFlight } from '../../../domains/communities/index.ts'
 import { useTimeApi } from '../../../domains/time/index.ts'
 import type { InFlight } from '../../../ground/gateway/writes.ts'
 import { useStable } from '../../../ground/state/latest.ts'
-import { Button, Field, StatusLine } from '../../../ground/ui/controls/index.ts'
+import { Button, StatusLine } from '../../../ground/ui/controls/index.ts'
 import { useConfirm } from '../../../ground/ui/feedback/index.ts'
 import { focusIfDropped } from '../../../ground/ui/overlay/index.ts'
 import { useInlineEditorFocus } from '../common/InlineEditor.tsx'
-import { useOnline } from '../common/index.ts'
+import { DayField, useOnline } from '../common/index.ts'
 import { InlineForm } from './InlineForm.tsx'
 import styles from './leave.module.css'
 
@@ -29,9 +29,17 @@ interface FormProps {
   flight: InFlight
   /** Of the form's first field. */
   dayRef: Ref<HTMLInputElement>
+  todayOf(): string
 }
 
-function EndReportForm({ communityId, name, flight, report, dayRef }: FormProps & { report: SickReportRecord }) {
+function EndReportForm({
+  communityId,
+  name,
+  flight,
+  report,
+  dayRef,
+  todayOf,
+}: FormProps & { report: SickReportRecord }) {
   const endSickReport = useTimeApi((api) => api.endSickReport)
   const [confirm, online] = [useConfirm(), useOnline()]
   const [chosen, setChosen] = useState<string | null>(null)
@@ -44,8 +52,8 @@ function EndReportForm({ communityId, name, flight, report, dayRef }: FormProps 
     endSickReport(communityId, id, day)
   })
   async function end() {
-    const day = dayBackOn(todayKey())
-    if (!online || flight.busy || sickRecoveredRefusal(fromDay, day, todayKey())) return
+    const day = dayBackOn(todayOf())
+    if (!online || flight.busy || sickRecoveredRefusal(fromDay, day, todayOf())) return
     const question = {
       title: `Withdraw ${name}’s sick report?`,
       body: 'Every day of it goes back to how it was, as if it was never reported — including any leave it gave back.',
@@ -55,23 +63,22 @@ function EndReportForm({ communityId, name, flight, report, dayRef }: FormProps 
     if (day !== fromDay || (await confirm(question))) send(day)
   }
 
-  const today = todayKey()
+  const today = todayOf()
   const day = dayBackOn(today)
   const [check, withdraws] = [sickRecoveredRefusal(fromDay, day, today), day === fromDay]
   const [problem, action] = [check ?? flight.error, withdraws ? 'Withdraw report' : 'End report']
   return (
     <>
       <InlineForm className={styles.labelled} onSave={end}>
-        <Field
+        <DayField
           ref={dayRef}
-          type="date"
           label="First day back"
           min={fromDay}
           max={addCalendarDays(today, 1)}
           aria-invalid={problem ? true : undefined}
           value={day}
-          onChange={({ target }) => {
-            setChosen(target.value)
+          onChange={(picked) => {
+            setChosen(picked)
             flight.clearError()
           }}
         />
@@ -96,41 +103,40 @@ function RecordForm({
   flight,
   userId,
   dayRef,
+  todayOf,
   onCancel,
 }: FormProps & { userId: string; onCancel(): void }) {
   const reportSick = useTimeApi((api) => api.reportSick)
-  const [today, online] = [todayKey(), useOnline()]
+  const [today, online] = [todayOf(), useOnline()]
   const [days, setDays] = useState({ from: today, back: '' })
 
   const check = sickReportRefusal(days.from, days.back, today)
   const problem = check ?? flight.error
   const backIsWrong = check !== null && sickReportRefusal(days.from, '', today) === null
   function record() {
-    if (!online || flight.busy || sickReportRefusal(days.from, days.back, todayKey())) return
+    if (!online || flight.busy || sickReportRefusal(days.from, days.back, todayOf())) return
     flight.start()
     reportSick(communityId, days.from, days.back, userId)
   }
   return (
     <>
       <InlineForm className={styles.labelled} onSave={record}>
-        <Field
+        <DayField
           ref={dayRef}
-          type="date"
           label="First sick day"
           min={leaveEarliestDay(today)}
           max={today}
           aria-invalid={problem && !backIsWrong ? true : undefined}
           value={days.from}
-          onChange={({ target }) => setDays({ ...days, from: target.value })}
+          onChange={(from) => setDays({ ...days, from })}
         />
-        <Field
-          type="date"
+        <DayField
           label="Expected back (optional)"
           min={isCalendarDay(days.from) ? addCalendarDays(days.from, 1) : undefined}
           max={addCalendarDays(today, MAX_SICK_EXPECTED_BACK_DAYS)}
           aria-invalid={backIsWrong || undefined}
           value={days.back}
-          onChange={({ target }) => setDays({ ...days, back: target.value })}
+          onChange={(back) => setDays({ ...days, back })}
         />
         <Button type="submit" unavailable={check !== null || flight.busy || !online}>
           {flight.busy ? 'Recording…' : 'Record'}
@@ -147,8 +153,12 @@ function RecordForm({
 }
 
 /** Why nothing can be recorded, if so. */
-function obstacle({ hasContract }: LeaveSetupRow, history: readonly SickReportRecord[], name: string): string | null {
-  const today = todayKey()
+function obstacle(
+  { hasContract }: LeaveSetupRow,
+  history: readonly SickReportRecord[],
+  name: string,
+  today: string,
+): string | null {
   const back = history.find(
     ({ fromDay, recoveredDay = '' }) => recoveredDay > today && recoveredDay > fromDay,
   )?.recoveredDay
@@ -163,6 +173,10 @@ interface MemberSickActionsProps extends Pick<FormProps, 'communityId' | 'name'>
 
 export function MemberSickActions({ communityId, row, name, history }: MemberSickActionsProps) {
   const open = history.find(isSickReportOpen)
+  const zone = useCommunitiesApi((api) => api.communityRosters[communityId]?.[row.userId]?.workingHours?.zone)
+  // The member's day, since it is they who are sick on it. HR may sit in another zone.
+  const todayOf = () => calendarDayInZone(Date.now(), zoneOrDevice(zone))
+  const form = { communityId, name, todayOf }
   const [recording, ending] = [useInFlight('sick-report', row.userId), useInFlight('sick-recovered', open?.id)]
   const [formOpen, setFormOpen] = useState(false)
   const [said, say] = useState('')
@@ -188,14 +202,13 @@ export function MemberSickActions({ communityId, row, name, history }: MemberSic
     say('')
   }
   function control() {
-    if (open)
-      return <EndReportForm key={open.id} {...{ communityId, name }} flight={ending} report={open} dayRef={dayBack} />
-    const note = obstacle(row, history, name)
+    if (open) return <EndReportForm key={open.id} {...form} flight={ending} report={open} dayRef={dayBack} />
+    const note = obstacle(row, history, name, todayOf())
     if (note) return <p className="field-note">{note}</p>
     if (formOpen)
       return (
         <RecordForm
-          {...{ communityId, name }}
+          {...form}
           flight={recording}
           dayRef={firstDay}
           userId={row.userId}

@@ -6,7 +6,7 @@ import { MAX_SCHEDULE_NOTE_LEN } from '../../../../shared/time/limits.ts'
 import { formatMinutes, parseHhmm } from '../../../../shared/time/minutes.ts'
 import { type AskLeave, type AskPreview, askStripDay, type MyTime } from '../../../domains/time/index.ts'
 import { classNames, Field } from '../../../ground/ui/controls/index.ts'
-import { endMinuteFrom, OwnerOrAbove, Sentence, SettingsLink, timeInputValue } from '../common/index.ts'
+import { DayField, endMinuteFrom, OwnerOrAbove, Sentence, SettingsLink, timeInputValue } from '../common/index.ts'
 import styles from './ask.module.css'
 import { Choice, SelectField } from './Choice.tsx'
 import { WarningLine } from './notes.tsx'
@@ -89,16 +89,6 @@ function Horizon({ t, ask, onLeave, onReturn }: LinkingProps) {
 }
 
 function KindAndDays({ t, ask }: AskProps) {
-  const day = (label: string, value: string, min: string, onChange: (day: string) => void) => (
-    <Field
-      type="date"
-      label={label}
-      min={min}
-      max={t.pricingTo}
-      value={value}
-      onChange={({ target }) => onChange(target.value)}
-    />
-  )
   return (
     <div className={styles.fields}>
       <SelectField
@@ -114,8 +104,8 @@ function KindAndDays({ t, ask }: AskProps) {
           </option>
         ))}
       </SelectField>
-      {day('First day', ask.from, ask.minDay, ask.setFrom)}
-      {day('Last day', ask.to, ask.from || ask.minDay, ask.setTo)}
+      <DayField label="First day" min={ask.minDay} max={t.pricingTo} value={ask.from} onChange={ask.setFrom} />
+      <DayField label="Last day" min={ask.from || ask.minDay} max={t.pricingTo} value={ask.to} onChange={ask.setTo} />
     </div>
   )
 }
