@@ -9,11 +9,14 @@ export const DEFAULT_FIRST_WEEKDAY = 1
 
 export const twoDigits = (value: number) => String(value).padStart(2, '0')
 
-/** Formats instants as UTC dates, and one that isn't a number as "". The costly formatter is built once, when needed. */
+/**
+ * Formats instants as UTC dates, and one that isn't a number as "". The costly formatter is built once, when needed.
+ * A language lends its words and not its calendar, since the program counts months and years itself.
+ */
 export function utcDateFormat(fields: Intl.DateTimeFormatOptions): (ts: number) => string {
   let formatter: Intl.DateTimeFormat | undefined
   return (ts) => {
-    formatter ??= new Intl.DateTimeFormat(undefined, { ...fields, timeZone: 'UTC' })
+    formatter ??= new Intl.DateTimeFormat(undefined, { ...fields, calendar: 'gregory', timeZone: 'UTC' })
     return Number.isFinite(ts) ? formatter.format(ts) : ''
   }
 }
@@ -32,10 +35,18 @@ export const fullDate = localDateFormat({ day: 'numeric', month: 'short', year: 
 export const monthYear = localDateFormat({ month: 'long', year: 'numeric' })
 export const monthName = localDateFormat({ month: 'long' })
 export const weekdayShort = localDateFormat({ weekday: 'short' })
+const weekdayNarrow = localDateFormat({ weekday: 'narrow' })
 
 /** Seven short names. 4 January 2026 is a Sunday. */
-export const weekdayLabels = (firstWeekday = DEFAULT_FIRST_WEEKDAY): string[] =>
-  Array.from({ length: 7 }, (_, at) => weekdayShort(new Date(2026, 0, 4 + firstWeekday + at, 12).getTime()))
+export const weekdayLabels = (firstWeekday = DEFAULT_FIRST_WEEKDAY, label = weekdayShort): string[] =>
+  Array.from({ length: 7 }, (_, at) => label(new Date(2026, 0, 4 + firstWeekday + at, 12).getTime()))
+
+/** Two letters of each name. Where those tell fewer days apart than the language's narrow names, as in Arabic, these. */
+export function weekdayInitials(): string[] {
+  const cut = weekdayLabels().map((name) => name.slice(0, 2))
+  const narrow = weekdayLabels(DEFAULT_FIRST_WEEKDAY, weekdayNarrow)
+  return new Set(cut).size < new Set(narrow).size ? narrow : cut
+}
 
 export const startOfDay = (ts: number): number => new Date(ts).setHours(0, 0, 0, 0)
 

@@ -55,7 +55,8 @@ test('keys, Back and Escape each undo one step, and a form is not lost without a
     .getByRole('button', { name: /^Add on/ })
     .press('Enter')
   await choose(page, 'Event')
-  await expect(page.getByLabel('Starts', { exact: true })).toHaveValue(`${companyDay(0)}T09:00`)
+  await expect(page.getByLabel('Start date')).toHaveValue(companyDay(0))
+  await expect(page.getByLabel('Start time')).toHaveValue('09:00')
   await page.getByRole('textbox', { name: 'Title' }).pressSequentially('wyd')
   await isShown(page, 'Month')
 
@@ -72,6 +73,8 @@ test('keys, Back and Escape each undo one step, and a form is not lost without a
   await button(page, /— My time/).click()
   await answer(page, 'Discard')
   await expect(calendarPanel(page, 'My time')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(calendarDay(page, companyDay(0)).getByRole('button', { name: /^Add on/ })).toBeFocused()
 })
 
 test('a half-written event is still there after an answered call', async () => {
@@ -104,7 +107,7 @@ test('editing a member leads from the team to their week and back, asking before
     .click()
   await page
     .getByRole('region', { name: /^Bea · / })
-    .locator('input[type="time"]')
+    .getByLabel(/ start$/)
     .first()
     .fill('10:00')
   await button(page, 'Done').click()

@@ -14,6 +14,7 @@ import {
   StatusLine,
   Switch,
   styleVariables,
+  TimeField,
   Toggle,
   useCopyFeedback,
 } from '../../../src/ground/ui/controls/index.ts'
@@ -90,6 +91,7 @@ const Fields = () => (
       action={<IconButton icon={Eye} label="Show password" small />}
     />
     <Field label="Search members" labelHidden placeholder="Search members" icon={Search} />
+    <TimeField label="Start time" value="17:00" onTime={() => {}} />
     <select className="select" aria-label="Clear after">
       <option>4 hours</option>
       <option>Today</option>

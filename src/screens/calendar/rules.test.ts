@@ -2,11 +2,16 @@ import { expect, test } from 'vitest'
 import { eventOf } from '../../domains/calendar/test-events.ts'
 import { mergeMyEvents, myEventDecorator } from './mine/merge.ts'
 import { countableItems, type SetupFacts, setupItems } from './setup/items.ts'
-import { cellChips, chipFits } from './views/chip-fits.ts'
+import { cellChips, chipFits, weekHeight } from './views/chip-fits.ts'
 import { timeOnDay } from './views/words.ts'
 
 test('a month of 600 pixels has room for 4, 2, 1 and 0 lines', () => {
   expect(chipFits(600, 6)).toEqual([4, 2, 1, 0])
+})
+
+test('weeks of the least height have exactly the lines that were asked for', () => {
+  expect(chipFits(6 * weekHeight(3, 2), 6)?.[3]).toBe(2)
+  expect(chipFits(6 * weekHeight(3, 2) - 6, 6)?.[3]).toBe(1)
 })
 
 test.each([

@@ -13,11 +13,11 @@ import {
   canResetToSchedule,
   eventCountdown,
   eventPhase,
+  eventRepeatLabel,
   eventWhenLabel,
   goingCount,
   isEventMarker,
   myRsvp,
-  repeatRuleLabel,
 } from '../../domains/calendar/index.ts'
 import { useChannelPerms } from '../../domains/communities/index.ts'
 import { classNames, IconButton, RadioButtons } from '../../ground/ui/controls/index.ts'
@@ -113,7 +113,7 @@ const Head = ({ event }: { event: CommunityEvent }) => (
 )
 
 function RepeatLine({ event }: { event: CommunityEvent }) {
-  const label = repeatRuleLabel(event.repeat)
+  const label = eventRepeatLabel(event)
   return (
     <p className={classNames(styles.repeat, !label && styles.warn)} title={label ? undefined : UNKNOWN_RULE_WHY}>
       <Repeat className="icon xs" aria-hidden />
@@ -147,11 +147,11 @@ function CallControl({ event, callState, joining, now, onJoin }: EventCardProps)
   return <JoinButton {...words} rejoin={callState === 'rejoin'} joining={joining} onJoin={onJoin} />
 }
 
-function ManageButtons({ event, isOver, onReset, onEdit, onDelete }: EventCardProps & { isOver: boolean }) {
+function ManageButtons({ event, now, isOver, onReset, onEdit, onDelete }: EventCardProps & { isOver: boolean }) {
   const title = isolate(event.title)
   return (
     <span className={styles.manage}>
-      {!isOver && canResetToSchedule(event) && (
+      {!isOver && canResetToSchedule(event, now) && (
         <IconButton
           icon={Undo2}
           label={`Put ${title} back on its schedule`}

@@ -4,7 +4,7 @@ import { useId, useRef } from 'react'
 import { isolate } from '../../../shared/bidi.ts'
 import type { CommunityEvent, EventScope } from '../../../shared/frames/index.ts'
 import { occurrenceRangeLabel } from '../../../shared/time/occurrences.ts'
-import { repeatRuleLabel } from '../../domains/calendar/index.ts'
+import { eventRepeatLabel } from '../../domains/calendar/index.ts'
 import { Button, classNames } from '../../ground/ui/controls/index.ts'
 import { Modal } from '../../ground/ui/overlay/index.ts'
 import styles from './EventScopeDialog.module.css'
@@ -55,7 +55,7 @@ export function EventScopeDialog({ event, action, onChoose, onClose }: EventScop
     >
       <div className={classNames('body', styles.body)}>
         <div id={id}>
-          <p>{repeatRuleLabel(event.repeat) ?? UNKNOWN_RULE}</p>
+          <p>{eventRepeatLabel(event) ?? UNKNOWN_RULE}</p>
           <p>This sitting: {occurrenceRangeLabel(event.startsAt, event.endsAt)}</p>
         </div>
         {CHOICES.map(({ scope, label, Icon, [action]: help }) => (

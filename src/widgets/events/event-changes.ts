@@ -1,6 +1,6 @@
 // Sends what a manager does to an event, after a question where it can't be undone or shows the event to more people.
 import { isolate } from '../../../shared/bidi.ts'
-import type { CommunityEvent } from '../../../shared/frames/index.ts'
+import type { CommunityEvent, EventScope } from '../../../shared/frames/index.ts'
 import { type EventsApi, inviteeDiff, isWideningVisibility } from '../../domains/calendar/index.ts'
 import type { Source } from '../../ground/state/source.ts'
 import type { Confirm, ConfirmOptions, ShowToast } from '../../ground/ui/feedback/index.ts'
@@ -36,30 +36,51 @@ const QUESTIONS = {
   }),
 } satisfies Record<string, (title: string) => ConfirmOptions>
 
+export const DISCARD_EVENT: ConfirmOptions = {
+  title: 'Discard this event?',
+  body: 'What you typed in the event form is not saved.',
+  confirmLabel: 'Discard',
+  cancelLabel: 'Keep editing',
+}
+
 const GONE = 'That event was cancelled while you were deciding — nothing was changed.'
 
-export function eventChanges(communityId: string, events: Source<EventsApi>, confirm: Confirm, toast: ShowToast) {
+interface Host {
+  confirm: Confirm
+  toast: ShowToast
+  /** Before a cancellation is sent. */
+  onCancel(event: CommunityEvent, scope?: EventScope): void
+}
+
+export function eventChanges(communityId: string, events: Source<EventsApi>, { confirm, toast, onCancel }: Host) {
   const api = events.get()
   const agrees = (question: keyof typeof QUESTIONS, { title }: { title: string }) =>
     confirm(QUESTIONS[question](isolate(title)))
+
+  function cancel(event: CommunityEvent, scope?: EventScope) {
+    onCancel(event, scope)
+    api.deleteCommunityEvent(communityId, event.id, scope)
+  }
+  const tellGone = () => toast(GONE, 'warn', { key: 'event-gone' })
 
   function saveSitting(
     { id }: CommunityEvent,
     { inviteeIds, inviteeBaseline = [], repeat: _rule, ...patch }: EventChange,
   ) {
-    if (!events.get().communityEvents[communityId]?.some((event) => event.id === id)) return void toast(GONE, 'warn')
+    if (!events.get().communityEvents[communityId]?.some((event) => event.id === id)) return void tellGone()
     const change = inviteeIds && inviteeDiff(inviteeBaseline, inviteeIds)
     if (change) api.inviteToCommunityEvent(communityId, id, change)
     api.updateCommunityEvent(communityId, id, patch)
   }
 
   return {
+    tellGone,
     async cancelOneOff(event: CommunityEvent) {
-      if (await agrees('cancel', event)) api.deleteCommunityEvent(communityId, event.id)
+      if (await agrees('cancel', event)) cancel(event)
     },
-    cancelSitting: ({ id }: CommunityEvent) => api.deleteCommunityEvent(communityId, id, 'occurrence'),
+    cancelSitting: (event: CommunityEvent) => cancel(event, 'occurrence'),
     async cancelSeries(event: CommunityEvent) {
-      if (await agrees('cancelSeries', event)) api.deleteCommunityEvent(communityId, event.id, 'series')
+      if (await agrees('cancelSeries', event)) cancel(event, 'series')
     },
     async reset(event: CommunityEvent) {
       if (await agrees('reset', event)) api.reattachCommunityEvent(communityId, event.id)

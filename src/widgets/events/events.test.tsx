@@ -1,4 +1,4 @@
-import { fireEvent, render, screen } from '@testing-library/react'
+import { act, fireEvent, render, screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import { communityOf, memberOf } from '../../../shared/communities/test-records.ts'
 import type { CommunityEvent } from '../../../shared/frames/index.ts'
@@ -21,9 +21,12 @@ const SITTING = eventOf('Sync', {
 })
 
 function Calendar() {
-  const { events, cardActions, form, dialogs } = useEventActions({ community: yard(), selfId: 'me' })
+  const { events, cardActions, startCreate, form, dialogs } = useEventActions({ community: yard(), selfId: 'me' })
   return (
     <>
+      <button type="button" onClick={() => startCreate()}>
+        New event
+      </button>
       {events?.map((event) => (
         <EventCard key={event.id} event={event} {...cardActions(event)} />
       ))}
@@ -34,7 +37,9 @@ function Calendar() {
 }
 
 function show(events: CommunityEvent[], screenful = <Calendar />, mask?: number) {
-  const played = playDomains({ connection: { features: { eventRepeatFreqs: ['weekly'] } } })
+  const played = playDomains({
+    connection: { features: { eventRepeatFreqs: ['weekly'], eventRinging: true, eventAllDay: true } },
+  })
   const members = ['me', 'ben', 'cy'].map((id) => ({ ...memberOf(id), displayName: id }))
   played.hear(
     { type: 'community-list', communities: [yard(mask)] },
@@ -52,6 +57,8 @@ function show(events: CommunityEvent[], screenful = <Calendar />, mask?: number)
 }
 
 const press = (name: string, role = 'button') => fireEvent.click(screen.getByRole(role, { name }))
+const title = () => screen.queryByLabelText<HTMLInputElement>('Title')
+const typeTitle = (text: string) => fireEvent.change(title() ?? document.body, { target: { value: text } })
 
 test('the arrow keys answer at once', () => {
   const { takeSent } = show([PRIVATE])
@@ -75,18 +82,32 @@ test('changed invitees go out before the update', () => {
 })
 
 test.each([
-  ['This event', ['startsAt', 'endsAt', 'ringing']],
+  ['This event', ['startsAt', 'endsAt', 'allDay', 'ringing']],
   ['All events', ['ringing', 'repeat', 'scope']],
 ])('a new end sends the times of %s, and nothing that wasn’t touched', (scope, names) => {
   const { takeSent } = show([SITTING])
   press('Edit Sync')
   press(scope)
-  const ends = screen.getByLabelText<HTMLInputElement>('Ends')
-  const anHourLater = new Date(Date.parse(`${ends.value}Z`) + 3_600_000).toISOString().slice(0, 16)
-  fireEvent.change(ends, { target: { value: anHourLater } })
+  fireEvent.keyDown(screen.getByLabelText('End time'), { key: 'ArrowUp' })
   press(`Save ${scope.toLowerCase()}`)
   const any = Object.fromEntries(names.map((name) => [name, expect.anything()]))
   expect(takeSent()).toEqual([{ type: 'community-event-update', ...on, ...any }])
+})
+
+test('typing a first day moves the last day only as far as the day that is meant', () => {
+  show([])
+  press('New event')
+  press('All day', 'checkbox')
+  const days = ['First day', 'Last day'].map((label) => screen.getByLabelText<HTMLInputElement>(label))
+  const type = (at: number, value: string) => {
+    fireEvent.focus(days[at] ?? document.body)
+    fireEvent.change(days[at] ?? document.body, { target: { value } })
+  }
+  type(0, '2026-03-02')
+  type(1, '2026-03-04')
+  type(0, '2026-03-30')
+  fireEvent.change(days[0] ?? document.body, { target: { value: '2026-03-03' } })
+  expect(days.map(({ value }) => value)).toEqual(['2026-03-03', '2026-03-04'])
 })
 
 test('an event is shown to everyone only after a yes, and only if it still exists', async () => {
@@ -106,13 +127,44 @@ test('an event is shown to everyone only after a yes, and only if it still exist
   expect(takeSent()).toEqual([])
 })
 
-test('an event that was moved and made invite-only under an open form stays so', () => {
+test('an event that was moved, made invite-only and given an alert under an open form stays so', () => {
   const { takeSent, hear } = show([eventOf('Sync', { startsAt: later + 3_600_000 })])
   press('Edit Sync')
-  hear({ type: 'community-event-upsert', communityId: 'yard', event: PRIVATE })
-  fireEvent.change(screen.getByLabelText('Title'), { target: { value: 'Standup' } })
+  hear({ type: 'community-event-upsert', communityId: 'yard', event: { ...PRIVATE, ringing: true } })
+  typeTitle('Standup')
   press('Save this event')
-  expect(takeSent()).toEqual([{ type: 'community-event-update', ...on, title: 'Standup', ringing: false }])
+  expect(takeSent()).toEqual([{ type: 'community-event-update', ...on, title: 'Standup', ringing: true }])
+})
+
+test('a half-written event is given up only after a yes', async () => {
+  show([SITTING])
+  press('New event')
+  typeTitle('Regatta')
+  press('Edit Sync')
+  press('This event')
+  await act(async () => press('Keep editing'))
+  expect(title()?.value).toBe('Regatta')
+
+  press('Edit Sync')
+  press('This event')
+  await act(async () => press('Discard'))
+  expect(title()?.value).toBe('Sync')
+  press('New event')
+  expect([screen.queryByRole('dialog'), title()?.value]).toEqual([null, ''])
+})
+
+test('whoever edits an event is told when a colleague cancels it, and not when they do so themselves', async () => {
+  const { hear } = show([PRIVATE, eventOf('Lunch', { startsAt: later })])
+  press('Edit Lunch')
+  press('Cancel Lunch')
+  await act(async () => press('Cancel event'))
+  hear({ type: 'community-event-removed', ...on, eventId: 'Lunch' })
+  expect([title(), screen.queryByText(/^That event was cancelled/)]).toEqual([null, null])
+
+  press('Edit Sync')
+  hear({ type: 'community-event-removed', ...on })
+  await screen.findAllByText(/^That event was cancelled/)
+  expect(title()).toBeNull()
 })
 
 test('a sitting asks what is meant, and all events are cancelled only after a second question', () => {

@@ -1,4 +1,5 @@
 export { CalendarPanelFrame } from './CalendarPanelFrame.tsx'
 export { EventCard } from './EventCard.tsx'
+export { DISCARD_EVENT } from './event-changes.ts'
 export { UpcomingEventStrip } from './UpcomingEventStrip.tsx'
 export { useEventActions } from './use-event-actions.tsx'

@@ -1,5 +1,5 @@
 // Everything that a calendar does with one community's events: one form and one question at a time.
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import type { CommunityEvent, CommunityRecord, EventDraft, EventScope } from '../../../shared/frames/index.ts'
 import {
   type ActiveEventCall,
@@ -12,11 +12,11 @@ import { useChannelPerms, useCommunitiesApi } from '../../domains/communities/in
 import { useDomain } from '../../ground/gateway/slice.ts'
 import { useStable } from '../../ground/state/latest.ts'
 import { useNowTick } from '../../ground/state/now-tick.ts'
-import { useConfirm, useToast } from '../../ground/ui/feedback/index.ts'
+import { type Confirm, useConfirm, useToast } from '../../ground/ui/feedback/index.ts'
 import { eventCallState } from './EventCallControl.tsx'
 import type { EventCardActions } from './EventCard.tsx'
 import { EventScopeDialog, type ScopeAction } from './EventScopeDialog.tsx'
-import { eventChanges } from './event-changes.ts'
+import { DISCARD_EVENT, eventChanges } from './event-changes.ts'
 import { CommunityEventForm } from './form/CommunityEventForm.tsx'
 import type { CreateMode, FormMode } from './form/fields.ts'
 import type { EventChange } from './form/reading.ts'
@@ -36,18 +36,29 @@ interface EventActionsOptions {
 
 type FormTarget = CreateMode | { kind: 'edit'; id: string; scope: EventScope }
 
-function useFormTarget({ beforeFormOpen, onFormOpen }: EventActionsOptions) {
+const keyOf = (target: FormTarget) =>
+  target.kind === 'edit' ? `${target.id}:${target.scope}` : `create:${target.startsAt ?? ''}:${target.endsAt ?? ''}`
+
+function useFormTarget({ beforeFormOpen, onFormOpen }: EventActionsOptions, confirm: Confirm) {
   const [target, setTarget] = useState<FormTarget | null>(null)
+  const isTyped = useRef(false)
   const show = useStable((next: FormTarget) => {
     setTarget(next)
     onFormOpen?.(next.kind === 'edit' ? next.id : undefined)
   })
   const open = useStable((next: FormTarget) => {
-    const allowed = beforeFormOpen?.() ?? true
+    const replaces = isTyped.current && target && keyOf(target) !== keyOf(next)
+    const allowed = replaces ? confirm(DISCARD_EVENT) : (beforeFormOpen?.() ?? true)
     if (allowed === true) show(next)
     else if (allowed) void allowed.then((yes) => yes && show(next))
   })
-  return { target, open, close: useStable(() => setTarget(null)) }
+  return {
+    ...{ target, open },
+    close: useStable(() => setTarget(null)),
+    onTyped: useStable((typed: boolean) => {
+      isTyped.current = typed
+    }),
+  }
 }
 
 function useRosterForInvites(communityId: string, isNeeded: boolean) {
@@ -65,9 +76,6 @@ function modeOf(target: FormTarget | null, events: readonly CommunityEvent[], ma
   return event ? { kind: 'edit', event, scope: target.scope } : null
 }
 
-const keyOf = (mode: FormMode) =>
-  mode.kind === 'edit' ? `${mode.event.id}:${mode.scope}` : `create:${mode.startsAt ?? ''}:${mode.endsAt ?? ''}`
-
 export function useEventActions(options: EventActionsOptions) {
   const { community, selfId, schedulingZone, activeEventCall, readOnly = false } = options
   const source = useDomain(EventsContext)
@@ -75,13 +83,27 @@ export function useEventActions(options: EventActionsOptions) {
   const { canManageEvents } = useChannelPerms(community.id)
   const { join, joiningEvents } = useEventJoin()
   const now = useNowTick()
-  const changes = eventChanges(community.id, source, useConfirm(), useToast())
-  const { target, open, close } = useFormTarget(options)
+  const confirm = useConfirm()
+  const { target, open, close, onTyped } = useFormTarget(options, confirm)
+  const mode = modeOf(target, held.events ?? [], canManageEvents)
+  const changes = eventChanges(community.id, source, {
+    ...{ confirm, toast: useToast() },
+    onCancel({ id, seriesId }, scope) {
+      const edited = mode?.kind === 'edit' && mode.event
+      if (edited && (edited.id === id || (scope === 'series' && edited.seriesId === seriesId))) close()
+    },
+  })
   const [question, setQuestion] = useState<{ id: string; action: ScopeAction } | null>(null)
   useRosterForInvites(community.id, canManageEvents && !readOnly)
 
+  const isCancelled = target?.kind === 'edit' && held.events !== undefined && !mode
+  const onCancelled = useStable(() => {
+    changes.tellGone()
+    close()
+  })
+  useEffect(() => void (isCancelled && onCancelled()), [isCancelled, onCancelled])
+
   function askEdit(event: CommunityEvent) {
-    if (target?.kind === 'create') close()
     if (event.detached || !isEditableSeries(event)) open({ kind: 'edit', id: event.id, scope: 'occurrence' })
     else setQuestion({ id: event.id, action: 'edit' })
   }
@@ -113,11 +135,10 @@ export function useEventActions(options: EventActionsOptions) {
     onReset: () => changes.reset(event),
   })
 
-  const mode = modeOf(target, held.events ?? [], canManageEvents)
-  const form: ReactNode = mode && (
+  const form: ReactNode = mode && target && (
     <CommunityEventForm
-      key={keyOf(mode)}
-      {...{ community, selfId, schedulingZone, mode }}
+      key={keyOf(target)}
+      {...{ community, selfId, schedulingZone, mode, onTyped }}
       onSubmit={(...saved) => submit(mode, ...saved)}
       onCancel={close}
     />
@@ -140,6 +161,8 @@ export function useEventActions(options: EventActionsOptions) {
     startCreate,
     closeForm: close,
     formOpen: mode !== null,
+    /** Another key is another form. */
+    formKey: target ? keyOf(target) : '',
     form,
     dialogs,
     cardActions,

@@ -1,11 +1,11 @@
 // What a calendar shows: all-day bars and timed events.
 import { isolate } from '../../../../shared/bidi.ts'
-import { timeLabel } from '../../../../shared/days.ts'
+import { dayKey, timeLabel } from '../../../../shared/days.ts'
 import type { AbsenceSpan, CommunityEvent, LeaveRequestRecord } from '../../../../shared/frames/index.ts'
 import { type DayRange, rangeHolds } from '../../../../shared/time/calendar-days.ts'
 import { isEventMarker } from '../../../../shared/time/events.ts'
 import { formatLeaveSpan } from '../../../../shared/time/leave/pricing.ts'
-import { daySpanKeys } from '../../../../shared/time/local-days.ts'
+import { dateTimeLabel, daySpanKeys } from '../../../../shared/time/local-days.ts'
 import { parseRequestState } from '../../../../shared/time/requests.ts'
 import { eventDayRange } from '../event-days.ts'
 
@@ -62,10 +62,19 @@ export function holidayItemOf(
   return label ? { id, kind: 'holiday', fromDay: day, toDay: day, label } : undefined
 }
 
-/** Never the reason. */
-export function outPhrase({ startTs, endTs }: AbsenceSpan): string {
+const clockOn = (day: string, ts: number) => (dayKey(ts) === day ? timeLabel(ts) : dateTimeLabel(ts))
+
+/** Never the reason. The days are the colleague's, so a time that falls on another day here comes with its date. */
+export function outPhrase({ fromDay, startTs, endTs }: AbsenceSpan): string {
   if (startTs === undefined) return 'away'
-  return endTs === undefined ? `away from ${timeLabel(startTs)}` : `away ${timeLabel(startTs)}–${timeLabel(endTs)}`
+  const start = clockOn(fromDay, startTs)
+  return endTs === undefined ? `away from ${start}` : `away ${start}–${clockOn(dayKey(startTs), endTs)}`
+}
+
+/** Whether the bar stands for a part of its day alone. */
+export function isPartOfDay(item: CalendarSpanItem): boolean {
+  if (item.kind === 'leave' || item.kind === 'ask') return item.request.span !== undefined
+  return item.kind === 'out' && item.startTs !== undefined
 }
 
 /** What the panel says first about a colleague's day. */

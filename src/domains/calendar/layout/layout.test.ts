@@ -8,6 +8,7 @@ import {
   eventsByDay,
   hoursBands,
   layoutTimed,
+  outPhrase,
   packSpans,
   placeWork,
   stepAnchor,
@@ -126,6 +127,18 @@ test('the end of a night shift is drawn on the next day, and still belongs to it
 test('hours in another zone are drawn on this clock, and those in an unknown zone not at all', () => {
   expect(tuesdayBands('Asia/Tokyo', 540)[0]?.top).toBe(wallMinutes(Date.UTC(2026, 2, 3, 0)))
   expect(tuesdayBands('Mars/Olympus', 540)).toEqual([])
+})
+
+test('a colleague’s absence names the date of a time that falls on another day here', () => {
+  const at = (hour: number) => new Date(2026, 2, 3, hour).getTime()
+  const phrase = (from: number, to?: number) =>
+    outPhrase({ ...range(3, 3), startTs: at(from), endTs: to === undefined ? to : at(to) })
+  expect([phrase(9, 12), phrase(-4, -1), phrase(-1, 2), phrase(-4)]).toEqual([
+    'away 09:00–12:00',
+    'away Mar 2 20:00–23:00',
+    'away Mar 2 23:00–Mar 3 02:00',
+    'away from Mar 2 20:00',
+  ])
 })
 
 test('a whole-day mark is one piece, and a half-day mark one for each day', () => {

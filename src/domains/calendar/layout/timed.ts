@@ -74,6 +74,9 @@ export const layoutTimed = (items: readonly TimedEventItem[], days: readonly str
     return sideBySide(entries.sort((a, b) => a.top - b.top || b.height - a.height))
   })
 
+/** Between the farthest zones, a night shift ends two dates after its own. */
+const DAYS_AROUND = [-2, -1, 0, 1, 2]
+
 /** A day whose hours or zone aren't known gets no bands, rather than wrong ones. */
 export function hoursBands(
   viewerDay: string,
@@ -81,7 +84,7 @@ export function hoursBands(
   zoneFor: (day: string) => string | null | undefined,
 ): HoursBand[] {
   const day = allDayInstants(viewerDay, viewerDay)
-  const bands = [-1, 0, 1].flatMap((offset) => {
+  const bands = DAYS_AROUND.flatMap((offset) => {
     const scheduleDay = addCalendarDays(viewerDay, offset)
     const zone = zoneFor(scheduleDay)
     if (!zone || !isValidTimeZone(zone)) return []

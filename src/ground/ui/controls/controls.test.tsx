@@ -1,8 +1,8 @@
 import { act, render, renderHook, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import type { SyntheticEvent } from 'react'
+import { type SyntheticEvent, useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
-import { Button, Field, Segmented, StatusLine, Toggle, useCopyFeedback } from './index.ts'
+import { Button, Field, Segmented, StatusLine, TimeField, Toggle, useCopyFeedback } from './index.ts'
 
 afterEach(() => {
   vi.useRealTimers()
@@ -100,4 +100,37 @@ test('refused formatting falls back to plain text, and a copy that fails altoget
   await act(() => result.current.copy({ plain: 'tide', html: '<b>tide</b>' }))
   expect(writeText).toHaveBeenLastCalledWith('tide')
   expect(result.current.copied).toBe(true)
+})
+
+function StartField({ onTime }: { onTime(time: string): void }) {
+  const [time, setTime] = useState('08:05')
+  return (
+    <TimeField
+      label="Start"
+      value={time}
+      onTime={(next) => {
+        onTime(next)
+        setTime(next)
+      }}
+    />
+  )
+}
+
+test.each([
+  ['17:00', ['17:00'], '17:00'],
+  ['1700', ['17:00'], '17:00'],
+  ['9', [], '09:00'],
+  ['9.30', [], '09:30'],
+  ['25:00', [], ''],
+  ['{ArrowUp}{ArrowUp}{ArrowDown}', ['08:15', '08:30', '08:15'], '08:15'],
+])('"%s" typed over 08:05 gives %j, and %s once the field is left', async (keys, whileTyping, left) => {
+  const onTime = vi.fn<(time: string) => void>()
+  render(<StartField onTime={onTime} />)
+  const field = screen.getByRole<HTMLInputElement>('textbox', { name: 'Start' })
+  await userEvent.tab()
+  if (!keys.startsWith('{')) await userEvent.clear(field)
+  await userEvent.keyboard(keys)
+  expect(onTime.mock.calls.flat()).toEqual(whileTyping)
+  await userEvent.tab()
+  expect(field.value).toBe(left)
 })

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useOnce } from '../../../ground/state/store.ts'
 import type { Paging } from './paging.ts'
 
@@ -13,7 +13,7 @@ export function useCalendarFocus() {
       body,
       toBody: () => body.current?.focus(),
       remember() {
-        opener = document.activeElement
+        opener ??= document.activeElement
       },
       forget() {
         opener = null
@@ -30,6 +30,8 @@ export function useCalendarFocus() {
 
 /** Also catches the focus when its day leaves the screen: outside the page, the page's keys would stop working. */
 export function useFocusKeeping(focus: CalendarFocus, panelOpen: boolean, { days }: Paging): void {
+  // By now a menu that opened the panel has given the focus back, and the panel hasn't taken it yet.
+  useLayoutEffect(() => void (panelOpen && focus.remember()), [panelOpen, focus])
   useEffect(() => void (panelOpen || focus.giveBack()), [panelOpen, focus])
   useEffect(() => void (days && document.activeElement === document.body && focus.toBody()), [days, focus])
 }

@@ -51,10 +51,6 @@ export function MyCalendarPage({ self, activeEventCall }: MyCalendarPageProps) {
   const close = useStable(() => setOpenId(null))
   const frame = useRef<HTMLDivElement>(null)
   const { width, seam } = usePaneSize('calPanel', frame, { onCollapse: close, enabled: open !== undefined })
-  const openEvent = useStable((eventId: string) => {
-    if (!open) focus.remember()
-    setOpenId(eventId)
-  })
 
   return (
     <section className={frameStyles.page} aria-label="My calendar" onKeyDown={pageKeys(paging, open && close)}>
@@ -75,8 +71,9 @@ export function MyCalendarPage({ self, activeEventCall }: MyCalendarPageProps) {
         </div>
       )}
       <div ref={frame} className={frameStyles.frame}>
-        <div ref={focus.body} className={frameStyles.body} tabIndex={-1}>
-          <MyView key={paging.zone} paging={paging} mine={mine} onOpenEvent={openEvent} />
+        {/* biome-ignore lint/a11y/useSemanticElements: it only takes the focus, and holds no form's fields */}
+        <div ref={focus.body} role="group" aria-labelledby={paging.titleId} className={frameStyles.body} tabIndex={-1}>
+          <MyView key={paging.zone} paging={paging} mine={mine} onOpenEvent={setOpenId} />
         </div>
         {open && (
           <MyEventPanel

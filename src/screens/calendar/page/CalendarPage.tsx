@@ -1,7 +1,7 @@
 // One community's calendar.
 import { useRef, useState } from 'react'
 import { CALENDAR_VIEWS } from '../../../domains/calendar/index.ts'
-import { Banner, Button } from '../../../ground/ui/controls/index.ts'
+import { Banner, Button, StatusLine } from '../../../ground/ui/controls/index.ts'
 import { useBackLayer } from '../../../ground/ui/overlay/index.ts'
 import { LazyIsland, usePaneSize } from '../../../ground/ui/panes/index.ts'
 import { useMiniViewAnchor } from '../../../widgets/calls/index.ts'
@@ -74,7 +74,8 @@ export function CalendarPage(props: CalendarPageProps) {
           <SetupCard community={community} onHide={hideSetup} />
         )}
         <div ref={frame} className={styles.frame}>
-          <div ref={focus.body} className={styles.body} tabIndex={-1}>
+          {/* biome-ignore lint/a11y/useSemanticElements: it only takes the focus, and holds no form's fields */}
+          <div ref={focus.body} role="group" aria-labelledby={paging.titleId} className={styles.body} tabIndex={-1}>
             <CalendarBody key={paging.zone} calendar={calendar} />
             {quick.spot && <QuickCreateMenu calendar={calendar} spot={quick.spot} />}
           </div>
@@ -89,6 +90,7 @@ export function CalendarPage(props: CalendarPageProps) {
         </LazyIsland>
       )}
       {actions.dialogs}
+      <StatusLine unseen>{calendar.outcomes.said}</StatusLine>
     </>
   )
 }

@@ -12,6 +12,7 @@ import { useCalendarFocus } from '../frame/focus.ts'
 import { layerOffers, shownLayers } from './layers.ts'
 import { useEditing } from './use-editing.ts'
 import { useWork } from './use-items.ts'
+import { useOutcomes } from './use-outcomes.ts'
 import { usePanel } from './use-panel.ts'
 import { useViews } from './use-views.ts'
 
@@ -52,7 +53,6 @@ export function useCalendar({ community, self, activeEventCall }: CalendarPagePr
   const quick = useQuickSpot(paging.days)
   const { panel, actions } = usePanel({
     events: { community, selfId, schedulingZone: self.schedulingZone, activeEventCall },
-    focus,
     nameOf: data.nameOf,
     onSwitch: quick.close,
   })
@@ -87,6 +87,7 @@ export function useCalendar({ community, self, activeEventCall }: CalendarPagePr
     sick,
     sickAcks: useSickAcks(community.id, sick.listed),
     ask: useAskSheet(),
+    outcomes: useOutcomes(selfId, data, actions.events),
     patternsOffered: work.read.enabled && features.workPatterns === true,
     /** Whose hours, holidays and places are drawn. */
     subjectId: editing.current?.member.userId ?? selfId,

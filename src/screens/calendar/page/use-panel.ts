@@ -3,14 +3,12 @@ import { useRef, useState } from 'react'
 import { useStable } from '../../../ground/state/latest.ts'
 import { useConfirm } from '../../../ground/ui/feedback/index.ts'
 import { useEventActions } from '../../../widgets/events/index.ts'
-import type { CalendarFocus } from '../frame/focus.ts'
 import { type CalendarPanelTarget, discardQuestion, holdsDraft, samePage } from '../panel/target.ts'
 
 type Page = CalendarPanelTarget | null
 
 interface PanelOptions {
   events: Parameters<typeof useEventActions>[0]
-  focus: CalendarFocus
   nameOf(userId: string): string
   /** After every change of page. */
   onSwitch(): void
@@ -19,7 +17,7 @@ interface PanelOptions {
 export type Panel = ReturnType<typeof usePanel>['panel']
 
 /** The event form opens through the event actions, so the two are made together. */
-export function usePanel({ events, focus, nameOf, onSwitch }: PanelOptions) {
+export function usePanel({ events, nameOf, onSwitch }: PanelOptions) {
   const [{ target, from }, setPages] = useState<{ target: Page; from: Page }>({ target: null, from: null })
   const isDirty = useRef(false)
   const confirm = useConfirm()
@@ -29,7 +27,6 @@ export function usePanel({ events, focus, nameOf, onSwitch }: PanelOptions) {
     confirm(discardQuestion(page, 'userId' in page ? nameOf(page.userId) : ''))
 
   function show(next: Page, back: Page) {
-    if (!target && next) focus.remember()
     if (!target || !next || !samePage(target, next)) isDirty.current = false
     setPages({ target: next, from: next && back })
   }

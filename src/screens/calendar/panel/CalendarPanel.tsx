@@ -34,7 +34,12 @@ export function CalendarPanel({ calendar, target, width, seam }: CalendarPanelPr
 
   const back = from ? { label: panelPageLabel(from, paging.todayKey), onBack: () => panel.request(from) } : undefined
   return (
-    <CalendarPanelFrame {...{ back, width, seam }} title={page.title} focusKey={pageKey} onClose={panel.close}>
+    <CalendarPanelFrame
+      {...{ back, width, seam }}
+      title={page.title}
+      focusKey={target.kind === 'form' ? calendar.actions.formKey : pageKey}
+      onClose={panel.close}
+    >
       {/* Keyed, so that no draft carries over to another day or member. */}
       <LazyIsland key={pageKey} onFail={onGone}>
         {page.body}

@@ -33,7 +33,10 @@ export function HoursAsk({ ctx, item }: { ctx: PanelContext; item: Extract<TimeI
       labelFor={ctx.labelFor}
       nameOf={ctx.data.nameOf}
       ageLine={inboxAgeLine(item)}
-      onDecide={(...decision) => decide(ctx.community.id, ...decision)}
+      onDecide={(...decision) => {
+        ctx.outcomes.onDecide(item.id, item.userId)
+        decide(ctx.community.id, ...decision)
+      }}
     />
   )
 }
@@ -55,7 +58,10 @@ export function LeaveAsk({ ctx, request }: { ctx: PanelContext; request: LeaveRe
         typeName={data.t.typeName}
         rosterName={nameOf}
         decide={asker ? timeAbility('decideLeave', actor, subjectOf(asker), facts) : HIDDEN}
-        onDecide={(...decision) => send(community.id, ...decision)}
+        onDecide={(...decision) => {
+          ctx.outcomes.onDecide(request.id, request.userId)
+          send(community.id, ...decision)
+        }}
         ageLine={waiting && inboxAgeLine(waiting)}
         clock={waiting?.clock}
       />

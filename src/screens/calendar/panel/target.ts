@@ -2,6 +2,7 @@
 import { isolate } from '../../../../shared/bidi.ts'
 import { calendarDayLabel } from '../../../../shared/time/calendar-days.ts'
 import type { ConfirmOptions } from '../../../ground/ui/feedback/index.ts'
+import { DISCARD_EVENT } from '../../../widgets/events/index.ts'
 
 export type CalendarPanelTarget =
   | { kind: 'form' | 'mytime' | 'inbox' | 'workPattern' }
@@ -31,7 +32,7 @@ export function panelPageLabel(page: CalendarPanelTarget, today: string): string
 }
 
 function discardWords({ kind }: CalendarPanelTarget, memberName: string) {
-  if (kind === 'form') return { title: 'Discard this event?', body: 'What you typed in the event form is not saved.' }
+  if (kind === 'form') return DISCARD_EVENT
   if (kind === 'hours')
     return { title: 'Discard this change to your hours?', body: 'The days you edited are not sent.' }
   return kind === 'memberDay'

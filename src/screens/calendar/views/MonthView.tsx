@@ -1,10 +1,19 @@
-import { type MouseEvent, memo, useMemo, useRef } from 'react'
+import { type MouseEvent, memo, useLayoutEffect, useMemo, useRef } from 'react'
 import { weekdayLabels } from '../../../../shared/days.ts'
 import { clipToDays, fullDayLabel, packSpans, type TimedEventItem } from '../../../domains/calendar/index.ts'
 import { useOnce } from '../../../ground/state/store.ts'
 import { classNames, styleVariables } from '../../../ground/ui/controls/index.ts'
 import { Dot, decorOf, MoreButton, paint, SpanBar, Spoken, WorkStrip } from './bars.tsx'
-import { CELL_TOP_PX, type CellRoom, cellChips, LANE_PX, SPAN_LANES, useChipFits } from './chip-fits.ts'
+import {
+  CELL_TOP_PX,
+  type CellRoom,
+  cellChips,
+  EVENT_CHIPS,
+  LANE_PX,
+  SPAN_LANES,
+  useChipFits,
+  weekHeight,
+} from './chip-fits.ts'
 import { NONE, useEventsByDay } from './kept-lists.ts'
 import styles from './MonthView.module.css'
 import type { GridProps, ScreenPoint } from './view-props.ts'
@@ -19,16 +28,33 @@ interface MonthViewProps extends GridProps {
   onPressDay?(day: string, point: ScreenPoint): void
 }
 
+function placeWeek(days: readonly string[], { allDay, work = NONE }: Pick<MonthViewProps, 'allDay' | 'work'>) {
+  const packed = packSpans(allDay, days, SPAN_LANES)
+  const hasStrip = work.some((mark) => clipToDays(mark, days))
+  return { ...packed, days, hasStrip, usedLanes: packed.lanes + Number(hasStrip) }
+}
+
 export function MonthView(props: MonthViewProps) {
-  const { days } = props
+  const { days, allDay, work } = props
   const grid = useRef<HTMLDivElement>(null)
   const fits = useChipFits(grid)
+  // Each month opens at this week, or else at its first.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new days are another month
+  useLayoutEffect(() => {
+    const weeks = [...(grid.current?.children ?? [])]
+    const shown = weeks.find((week) => week.querySelector('[aria-current]')) ?? weeks[0]
+    shown?.scrollIntoView({ block: 'nearest' })
+  }, [days])
   const weekdays = useOnce(weekdayLabels)
   const weeks = useMemo(
-    () => Array.from({ length: days.length / 7 }, (_, at) => days.slice(7 * at, 7 * at + 7)),
-    [days],
+    () =>
+      Array.from({ length: days.length / 7 }, (_, at) => placeWeek(days.slice(7 * at, 7 * at + 7), { allDay, work })),
+    [days, allDay, work],
   )
   const byDay = useEventsByDay(props.events)
+  // One height for all, so that the busiest week has words too: a low window scrolls.
+  const busiest = Math.max(...days.map((day) => byDay.get(day)?.length ?? 0))
+  const weekMin = weekHeight(Math.max(...weeks.map(({ usedLanes }) => usedLanes)), Math.min(busiest, EVENT_CHIPS))
 
   return (
     <div className={styles.month} style={MEASURES}>
@@ -37,9 +63,9 @@ export function MonthView(props: MonthViewProps) {
           <span key={name}>{name}</span>
         ))}
       </div>
-      <div ref={grid} className={styles.weeks}>
+      <div ref={grid} className={styles.weeks} style={styleVariables({ '--week-min': `${weekMin}px` })}>
         {weeks.map((week) => (
-          <Week key={week[0]} {...props} days={week} {...{ fits, byDay }} />
+          <Week key={week.days[0]} {...props} {...{ week, fits, byDay }} />
         ))}
       </div>
     </div>
@@ -47,15 +73,14 @@ export function MonthView(props: MonthViewProps) {
 }
 
 interface WeekProps extends MonthViewProps {
+  week: ReturnType<typeof placeWeek>
   fits?: readonly number[]
   byDay: ReadonlyMap<string, readonly TimedEventItem[]>
 }
 
 function Week(props: WeekProps) {
-  const { days, allDay, work = NONE, canCreate, pressVerb, decorate, onOpenEvent, onOpenDay, onPressDay } = props
-  const { placed, lanes, hidden } = useMemo(() => packSpans(allDay, days, SPAN_LANES), [allDay, days])
-  const hasStrip = work.some((mark) => clipToDays(mark, days))
-  const usedLanes = lanes + Number(hasStrip)
+  const { work = NONE, canCreate, pressVerb, decorate, onOpenEvent, onOpenDay, onPressDay } = props
+  const { days, placed, hidden, hasStrip, usedLanes } = props.week
   const room = props.fits?.[usedLanes] ?? Number.POSITIVE_INFINITY
 
   return (

@@ -4,6 +4,7 @@ import { Fragment, type ReactNode, useMemo } from 'react'
 import type { CommunityEvent } from '../../../../shared/frames/index.ts'
 import { calendarDayLabel, rangeHolds } from '../../../../shared/time/calendar-days.ts'
 import {
+  isPartOfDay,
   isPendingBar,
   SCHEDULE_DAYS,
   type TimedEventItem,
@@ -74,7 +75,7 @@ export function ScheduleView(props: ScheduleViewProps) {
                 key={item.id}
                 kind={item.kind}
                 label={item.label}
-                note={daysLabel(item, todayKey)}
+                note={daysLabel(item, todayKey, isPartOfDay(item) ? 'part of a day' : 'all day')}
                 pending={isPendingBar(item)}
                 decor={decorOf(item, decorate)}
                 onOpen={() => props.onOpenItem(item)}

@@ -35,17 +35,33 @@ function useOpeningScroll(bands: Iterable<readonly HoursBand[]>, isReady: boolea
   return scroller
 }
 
+/** Gives the grid the height of its rows on top, below which whatever sticks has to stay. */
+function useTopHeight() {
+  const top = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const element = top.current
+    if (!element) return
+    const tell = () => element.parentElement?.style.setProperty('--top-h', `${element.offsetHeight}px`)
+    const observer = new ResizeObserver(tell)
+    tell()
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [])
+  return top
+}
+
 export function TimeGrid(props: TimeGridProps) {
   const { days, todayKey, work, hoursFor, onOpenDay } = props
   const { canCreate, pressVerb, hoursWho, decorate, onOpenEvent, onOpenHours, onPressSlot } = props
   const events = useEventsByDay(props.events)
   const bands = useKeptLists(useMemo(() => new Map(days.map((day) => [day, hoursFor?.(day) ?? []])), [days, hoursFor]))
   const scroller = useOpeningScroll(bands.values(), props.hoursReady)
+  const top = useTopHeight()
 
   return (
     <div ref={scroller} className={styles.scroll}>
       <div className={styles.grid} style={styleVariables({ '--days': days.length, '--hour': `${HOUR_PX}px` })}>
-        <div className={styles.top}>
+        <div ref={top} className={styles.top}>
           <span />
           <div className={styles.row}>
             {days.map((day) => (

@@ -1,5 +1,5 @@
 import { memo, useMemo } from 'react'
-import { monthName, twoDigits, weekdayLabels } from '../../../../shared/days.ts'
+import { monthName, twoDigits, weekdayInitials, weekdayLabels } from '../../../../shared/days.ts'
 import { calendarDaysOf, rangeHolds, weekdayOfDayKey } from '../../../../shared/time/calendar-days.ts'
 import { daysInMonth } from '../../../../shared/time/local-days.ts'
 import { clipToDays, eventsByDay, fullDayLabel, localMidnight, viewDays } from '../../../domains/calendar/index.ts'
@@ -21,6 +21,7 @@ function monthsOf(year: number) {
 
 export function YearView({ year, todayKey, allDay, events, onOpenDay }: YearViewProps) {
   const weekdays = useOnce(weekdayLabels)
+  const initials = useOnce(weekdayInitials)
   const months = useMemo(() => monthsOf(year), [year])
   const leave = useMemo(() => allDay.filter((item) => item.kind === 'leave'), [allDay])
   const eventDays = useMemo(() => {
@@ -38,9 +39,9 @@ export function YearView({ year, todayKey, allDay, events, onOpenDay }: YearView
         <section key={name} aria-label={name}>
           <h2>{name}</h2>
           <div className={styles.days}>
-            {weekdays.map((weekday) => (
+            {weekdays.map((weekday, at) => (
               <span key={weekday} aria-hidden>
-                {weekday.slice(0, 2)}
+                {initials[at]}
               </span>
             ))}
             {days.map((day) => {

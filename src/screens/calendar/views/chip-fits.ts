@@ -2,11 +2,15 @@
 import { type RefObject, useLayoutEffect, useState } from 'react'
 
 export const SPAN_LANES = 2
-const EVENT_CHIPS = 2
+export const EVENT_CHIPS = 2
 export const CELL_TOP_PX = 30
 const CELL_BOTTOM_PX = 2
 export const LANE_PX = 22
 const CHIP_PITCH_PX = 17
+
+/** The lowest week in which a cell has these lines under these lanes. */
+export const weekHeight = (lanes: number, lines: number): number =>
+  CELL_TOP_PX + CELL_BOTTOM_PX + lanes * LANE_PX + lines * CHIP_PITCH_PX
 
 /** The lines of a cell under 0, 1, 2 and 3 lanes. */
 export function chipFits(gridHeight: number, weeks: number): number[] | undefined {

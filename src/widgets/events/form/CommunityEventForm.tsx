@@ -5,7 +5,8 @@ import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
 import { EventForm, type EventFormProps } from './EventForm.tsx'
 import type { EventAbilities } from './fields.ts'
 
-interface CommunityEventFormProps extends Pick<EventFormProps, 'mode' | 'schedulingZone' | 'onSubmit' | 'onCancel'> {
+interface CommunityEventFormProps
+  extends Omit<EventFormProps, 'channels' | 'members' | 'membersLoading' | 'abilities'> {
   community: CommunityRecord
   selfId: string
 }

@@ -1,8 +1,9 @@
+import { useId, useRef } from 'react'
 import { addCalendarDays, isCalendarDay } from '../../../../shared/time/calendar-days.ts'
 import { MAX_EVENT_SPAN_DAYS } from '../../../../shared/time/limits.ts'
-import { Field, StatusLine } from '../../../ground/ui/controls/index.ts'
+import { Field, StatusLine, TimeField } from '../../../ground/ui/controls/index.ts'
 import styles from './EventForm.module.css'
-import { dateOf, type Opening, tickAllDay, untickAllDay } from './fields.ts'
+import { type Opening, partsOf, tickAllDay, untickAllDay } from './fields.ts'
 import { Note, type SectionProps, Tick } from './parts.tsx'
 
 function scopeNote({ event, rule }: Opening): string | undefined {
@@ -41,13 +42,19 @@ export function TimesSection(props: SectionProps) {
 }
 
 function DayFields({ fields: { firstDay, lastDay }, set }: SectionProps) {
+  // A year is typed digit by digit, and each of them makes a date.
+  const lastBefore = useRef(lastDay)
+  const laterOf = (day: string) => (day > lastBefore.current ? day : lastBefore.current)
   return (
     <div className={styles.days}>
       <Field
         label="First day"
         type="date"
         value={firstDay}
-        onChange={({ target: { value } }) => set({ firstDay: value, lastDay: value > lastDay ? value : lastDay })}
+        onFocus={() => {
+          lastBefore.current = lastDay
+        }}
+        onChange={({ target: { value } }) => set({ firstDay: value, lastDay: laterOf(value) })}
       />
       <Field
         label="Last day"
@@ -61,22 +68,48 @@ function DayFields({ fields: { firstDay, lastDay }, set }: SectionProps) {
   )
 }
 
-function TimeFields({ fields, opening, set }: SectionProps) {
-  const onOpeningDay = (value: string) => value && `${dateOf(opening.fields.start)}${value.slice(value.indexOf('T'))}`
+const TimeFields = ({ fields, opening: { rule }, set }: SectionProps) => (
+  <div className={styles.times}>
+    <Moment
+      label={rule ? 'Starts (time of day)' : 'Starts'}
+      name="Start"
+      value={fields.start}
+      fixedDate={rule !== undefined}
+      onChange={(start) => set({ start })}
+    />
+    <Moment label="Ends" name="End" value={fields.end} onChange={(end) => set({ end })} />
+  </div>
+)
+
+interface MomentProps {
+  label: string
+  /** Of its two fields: "Start date" and "Start time". */
+  name: string
+  value: string
+  fixedDate?: boolean
+  onChange(value: string): void
+}
+
+function Moment({ label, name, value, fixedDate, onChange }: MomentProps) {
+  const id = useId()
+  const { date, time } = partsOf(value)
   return (
-    <div className={styles.times}>
-      <Field
-        label={opening.rule ? 'Starts (time of day)' : 'Starts'}
-        type="datetime-local"
-        value={fields.start}
-        onChange={({ target: { value } }) => set({ start: opening.rule ? onOpeningDay(value) : value })}
-      />
-      <Field
-        label="Ends"
-        type="datetime-local"
-        value={fields.end}
-        onChange={(event) => set({ end: event.target.value })}
-      />
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset's legend can't stand in the grid
+    <div role="group" className="field" aria-labelledby={id}>
+      <span id={id} className="name">
+        {label}
+      </span>
+      <div className={styles.moment}>
+        <Field
+          label={`${name} date`}
+          labelHidden
+          type="date"
+          disabled={fixedDate}
+          value={date}
+          onChange={({ target }) => onChange(`${target.value}T${time}`)}
+        />
+        <TimeField label={`${name} time`} labelHidden value={time} onTime={(typed) => onChange(`${date}T${typed}`)} />
+      </div>
     </div>
   )
 }

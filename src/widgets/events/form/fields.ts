@@ -56,7 +56,31 @@ export interface Opening {
   fields: Fields
 }
 
-export const dateOf = (dateTime: string): string => dateTime.slice(0, 10)
+/** Either part may be empty. */
+export const partsOf = (dateTime: string) => {
+  const [date = '', time = ''] = dateTime.split('T')
+  return { date, time }
+}
+
+const dateOf = (dateTime: string): string => partsOf(dateTime).date
+
+interface Surroundings {
+  channels: readonly { id: string }[]
+  /** Undefined until the roster has come. */
+  members?: readonly { userId: string }[]
+}
+
+/** What the form shows and sends: a channel that was deleted since is none, and who has left can't be added. */
+export function stillThere(fields: Fields, opened: Fields, { channels, members }: Surroundings): Fields {
+  const isListed = new Set(members?.map(({ userId }) => userId))
+  return {
+    ...fields,
+    channelId: channels.some(({ id }) => id === fields.channelId) ? fields.channelId : '',
+    invitees: members
+      ? fields.invitees.filter((id) => opened.invitees.includes(id) || isListed.has(id))
+      : fields.invitees,
+  }
+}
 
 /** When the rule puts the sitting. One that had begun when the rule was changed is still at its old time. */
 function scheduledTimes({ startsAt }: CommunityEvent, { startMinute, durationSec }: EventRepeatRule, zone: string) {

@@ -3,7 +3,7 @@ import type { CommunityEvent, EventRepeatRule } from '../../../../shared/frames/
 import { deviceTimeZone } from '../../../../shared/time/zones.ts'
 import { allDayInstants } from '../../../domains/calendar/index.ts'
 import { eventOf } from '../../../domains/calendar/test-events.ts'
-import { type Fields, openForm, tickAllDay, untickAllDay } from './fields.ts'
+import { type Fields, openForm, stillThere, tickAllDay, untickAllDay } from './fields.ts'
 import { draftOf, previewOf, readForm } from './reading.ts'
 
 const ALL = { repeatEnabled: true, ringEnabled: true, allDayEnabled: true }
@@ -62,6 +62,19 @@ test.each<[Partial<Fields>, string | undefined, boolean?]>([
 ])('%j: %s', (changes, problem, allDayEnabled = true) => {
   const fields = { ...fresh.fields, title: 'Sync', start: '2026-03-02T09:00', ...changes }
   expect(readForm(fields, fresh, { ...ALL, allDayEnabled }).problem).toBe(problem)
+})
+
+test('a deleted channel is none, and only people who are still here are added', () => {
+  const opened = { ...fresh.fields, invitees: ['me'] }
+  const typed = { ...opened, channelId: 'boats', invitees: ['me', 'ben', 'cy'] }
+  const shown = (members?: { userId: string }[]) => {
+    const { channelId, invitees } = stillThere(typed, opened, { channels: [{ id: 'general' }], members })
+    return [channelId, ...invitees]
+  }
+  expect([shown(), shown([{ userId: 'ben' }])]).toEqual([
+    ['', 'me', 'ben', 'cy'],
+    ['', 'me', 'ben'],
+  ])
 })
 
 test('a marker never rings, and a series is never invite-only', () => {

@@ -1,0 +1,70 @@
+import { type ComponentProps, type KeyboardEvent, useState } from 'react'
+import { MINUTES_PER_DAY } from '../../../../shared/time/limits.ts'
+import { minutesToHhmm, parseHhmm } from '../../../../shared/time/minutes.ts'
+import { Field } from './Field.tsx'
+
+const STEP_MINUTES = 15
+const WHOLE_TIME = /^\d\d:?\d\d$/
+const STEPS: Record<string, 1 | -1 | undefined> = { ArrowUp: 1, ArrowDown: -1 }
+
+/** Reads "9", "930" and "9.30" too. Anything else is "". */
+function timeIn(text: string): string {
+  const [, hour = '', minute = '00'] = /^(\d\d?)(?:\D?(\d\d))?$/.exec(text.trim()) ?? []
+  const read = parseHhmm(`${hour}:${minute}`)
+  return read === null ? '' : minutesToHhmm(read)
+}
+
+/** The next quarter of an hour in that direction, around midnight if need be. */
+function stepped(time: string, step: 1 | -1): string {
+  const minute = parseHhmm(time) ?? 0
+  const quarter = step > 0 ? Math.floor(minute / STEP_MINUTES) : Math.ceil(minute / STEP_MINUTES)
+  return minutesToHhmm(((quarter + step) * STEP_MINUTES + MINUTES_PER_DAY) % MINUTES_PER_DAY)
+}
+
+interface TimeFieldProps extends Omit<ComponentProps<typeof Field>, 'type' | 'value' | 'onChange'> {
+  /** "HH:MM", or empty. */
+  value: string
+  /** Gets whole times while they are typed, and "" once the field is left with something that is no time. */
+  onTime(time: string): void
+}
+
+/** A time of day on a 24-hour clock, as every text shows it. The browser's own field follows the system's clock. */
+export function TimeField({ value, onTime, ...field }: TimeFieldProps) {
+  const [typed, setTyped] = useState<string | null>(null)
+
+  function type(text: string) {
+    setTyped(text)
+    if (WHOLE_TIME.test(text) && timeIn(text)) onTime(timeIn(text))
+  }
+  function settle() {
+    setTyped(null)
+    if (typed !== null && timeIn(typed) !== value) onTime(timeIn(typed))
+  }
+  function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
+    field.onKeyDown?.(event)
+    const step = STEPS[event.key]
+    if (event.key === 'Enter') settle() // the form that it sends reads the time at once
+    if (!step) return
+    event.preventDefault()
+    setTyped(null)
+    onTime(stepped(timeIn(typed ?? '') || value, step))
+  }
+
+  return (
+    <Field
+      dir="ltr"
+      inputMode="numeric"
+      autoComplete="off"
+      placeholder="HH:MM"
+      maxLength={5}
+      {...field}
+      value={typed ?? value}
+      onChange={({ target }) => type(target.value)}
+      onKeyDown={onKeyDown}
+      onBlur={(event) => {
+        field.onBlur?.(event)
+        settle()
+      }}
+    />
+  )
+}
