@@ -45,7 +45,8 @@ import type {
 /** The `secret` group of the channel table: the verbs of the secret-chat vault. */
 export const SECRET_CHANNELS = {
   bind: request<(userId: string, sessionId: string) => true>('secret:bind', 2),
-  accounts: request<() => string[]>('secret:accounts', 0),
+  /** `shownServer`, here and below: the sign-in screen's address, which counts while nobody is signed in. */
+  accounts: request<(shownServer?: string) => string[]>('secret:accounts', 1),
   httpPost: request<(serverUrl: string, path: string, body: object) => HttpResult>('secret:http-post', 3),
   protect: request<(on: boolean) => true>('secret:protect', 1),
   state: request<(userId: string) => SecretVaultState>('secret:state', 1),
@@ -99,7 +100,7 @@ export const SECRET_CHANNELS = {
 
   openKeySeals: request<(userId: string, seals: ServedKeySeal[]) => OpenedSeals>('secret:open-key-seals', 2),
   ringStep: request<(userId: string, step: RingStep) => RingReply>('secret:ring-step', 2),
-  resealFor: request<(userId: string, sdId: string) => DeviceSeal | null>('secret:reseal-for', 2),
+  resealFor: request<(userId: string, sdId: string) => DeviceSeal[]>('secret:reseal-for', 2),
   answerKeysChanged: request<(userId: string, yes: boolean, aikPub?: string) => void>('secret:answer-keys-changed', 3),
   publishRefused: request<(userId: string) => void>('secret:publish-refused', 1),
   nudge: request<(userId: string) => RecoveryNudge | null>('secret:nudge', 1),
@@ -169,10 +170,10 @@ export const SECRET_CHANNELS = {
   resetIdentity: request<
     (userId: string, sessionId: string, nonce: string, label: string, platform: SecretPlatform) => ResetFrame | null
   >('secret:reset-identity', 5),
-  vetoSig: request<(userId: string, resetId: string) => string | null>('secret:veto-sig', 2),
-  resetCheckSig: request<(userId: string, ts: number) => { aikPub: string; sig: string } | null>(
+  vetoSig: request<(userId: string, resetId: string, shownServer?: string) => string | null>('secret:veto-sig', 3),
+  resetCheckSig: request<(userId: string, ts: number, shownServer?: string) => { aikPub: string; sig: string } | null>(
     'secret:reset-check-sig',
-    2,
+    3,
   ),
 
   qrClosed: push<[kind: 'join' | 'pair' | 'recovery']>('secret:qr-closed'),

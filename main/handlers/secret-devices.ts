@@ -54,6 +54,8 @@ function serveRemoval() {
   serve(CH.secret.wipe, ({ removal }, userId) => removal.wipe(mine(userId)))
 }
 
+const shownServer = (_userId: unknown, _what: unknown, address: unknown) => address
+
 function servePublishing() {
   serve(CH.secret.heldNext, ({ publishing }, userId) => publishing.heldNext(mine(userId)))
   serve(CH.secret.upgradeV2, ({ publishing }, userId) => publishing.upgradeV2(mine(userId)))
@@ -61,14 +63,22 @@ function servePublishing() {
     const rest = [checked(nonce, isId()), checked(label, isLabel), checked(platform, isPlatform)] as const
     return publishing.resetIdentity(mine(userId), mySession(sessionId), ...rest)
   })
-  serve(CH.secret.vetoSig, ({ publishing }, userId, resetId) => {
-    const reset = checked(resetId, isId(SECRET_RESET_ID_MAX))
-    return publishing.vetoSig(anyOrMine(userId), reset)
-  })
-  serve(CH.secret.resetCheckSig, ({ publishing }, userId, ts) => {
-    const time = checked(ts, isSafeInteger)
-    return publishing.resetCheckSig(anyOrMine(userId), time)
-  })
+  serve(
+    CH.secret.vetoSig,
+    ({ publishing }, userId, resetId) => {
+      const reset = checked(resetId, isId(SECRET_RESET_ID_MAX))
+      return publishing.vetoSig(anyOrMine(userId), reset)
+    },
+    shownServer,
+  )
+  serve(
+    CH.secret.resetCheckSig,
+    ({ publishing }, userId, ts) => {
+      const time = checked(ts, isSafeInteger)
+      return publishing.resetCheckSig(anyOrMine(userId), time)
+    },
+    shownServer,
+  )
 }
 
 function serveRecovery() {

@@ -8,7 +8,7 @@ import type { RosterPage } from '../../shared/secret/pins/types.ts'
 import { SECRET_PLATFORMS } from '../../shared/secret/platform.ts'
 import { type Handler, handle } from '../ipc.ts'
 import { NOT_THIS_LOGIN } from '../secret/binding.ts'
-import { binding, loadVault } from '../secret/host.ts'
+import { binding, currentService, loadVaults } from '../secret/host.ts'
 import type { SecretVault } from '../secret/vault/vault.ts'
 
 type Test<Value> = (value: unknown) => value is Value
@@ -20,13 +20,23 @@ const BUNDLE_MAX_CHARS = 140_000
 const BUNDLES_MAX = 256
 const LISTING_MAX = 1024
 
-/** Serves a channel that needs the vault. The handler runs once the vault is loaded, in the order of the calls. */
+/**
+ * Serves a channel that needs the vault. The handler runs once the vault is loaded, in the order of the calls.
+ * `shownServer` finds, in the arguments, the address of the sign-in screen's server.
+ */
 export function serve<C extends Channel<'request'>>(
   channel: C,
   handler: (vault: SecretVault, ...args: Parameters<Handler<C>>) => AnswerOf<C> | Promise<AnswerOf<C>>,
+  shownServer: (...args: Parameters<Handler<C>>) => unknown = () => undefined,
 ): void {
-  handle(channel, async (...args) => Reflect.apply(handler, undefined, [await loadVault(), ...args]))
+  handle(channel, async (...args) => {
+    const vaultOf = await loadVaults()
+    const service = currentService(textOf(Reflect.apply(shownServer, undefined, args)))
+    return Reflect.apply(handler, undefined, [vaultOf(service), ...args])
+  })
 }
+
+export const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
 
 export function checked<Value>(value: unknown, test: Test<Value>): Value {
   if (!test(value)) throw new Error('bad input')

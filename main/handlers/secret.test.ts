@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { CH } from '../../bridge/channels.ts'
 import { SECRET_CT_V2_B64_MAX } from '../../shared/secret/limits.ts'
+import { PRODUCTION_SERVER_URL } from '../../shared/server.ts'
 import { Binding } from '../secret/binding.ts'
 import { unbindSecretVault } from '../secret/index.ts'
 import { NONCE, PlayedDirectory } from '../secret/vault/test-vault.ts'
@@ -10,7 +11,8 @@ import { anyOrMine } from './secret-rules.ts'
 
 const host = vi.hoisted(() => ({
   handlers: new Map<string, (...args: unknown[]) => unknown>(),
-  login: { kind: 'account', userId: 'ada', service: '' } satisfies MainLogin,
+  login: { kind: 'account', userId: 'ada', service: 'official' } satisfies MainLogin,
+  stored: new Map<string, string>(),
   confirmKeysChanged: vi.fn(async () => true),
 }))
 
@@ -23,14 +25,11 @@ vi.mock('../secret/questions/index.ts', () => ({
   cancelQuestions() {},
 }))
 vi.mock('../secret/store/file-store.ts', () => ({
-  createFileStore() {
-    const entries = new Map<string, string>()
-    return {
-      get: async (key: string) => entries.get(key) ?? null,
-      keys: async () => [...entries.keys()],
-      write: async (changes: [string, string][]) => changes.map(([key, value]) => entries.set(key, value)),
-    }
-  },
+  createFileStore: () => ({
+    get: async (key: string) => host.stored.get(key) ?? null,
+    keys: async () => [...host.stored.keys()],
+    write: async (changes: [string, string][]) => changes.map(([key, value]) => host.stored.set(key, value)),
+  }),
 }))
 
 const call = async (channel: string, ...args: unknown[]) => host.handlers.get(channel)?.(...args)
@@ -43,6 +42,7 @@ const failureOf = (called: Promise<unknown>) =>
 beforeAll(registerSecretVaultHandlers)
 beforeEach(async () => {
   unbindSecretVault()
+  host.login.service = 'official'
   await call(CH.secret.bind, 'ada', 's1')
 })
 
@@ -69,6 +69,20 @@ test('a login without a user id belongs to whoever binds first, and a sign-out s
   expect([await overtaken, await failureOf(binding.bind('bo', 's'))]).toEqual(['not this login', 'not this login'])
   login = { kind: 'signed-out' }
   expect([await failureOf(binding.bind('ada', 's')), binding.userId]).toEqual(['not this login', null])
+})
+
+test('a server that answers with the id of an account elsewhere gets none of its vault', async () => {
+  await call(CH.secret.createIdentity, 'ada', 's1', NONCE, 'Laptop', 'desktop')
+  expect(host.stored.has('acct.ada')).toBe(true)
+  host.login.service = 'https://liar.example'
+  expect(await failureOf(call(CH.secret.bind, 'ada', 's1'))).toBe('bound to another login')
+  unbindSecretVault()
+  await call(CH.secret.bind, 'ada', 's1')
+  expect([await call(CH.secret.state, 'ada'), await call(CH.secret.accounts)]).toEqual([{ kind: 'none' }, []])
+
+  unbindSecretVault()
+  const accountsAt = [PRODUCTION_SERVER_URL, 'wss://liar.example'].map((server) => call(CH.secret.accounts, server))
+  expect(await Promise.all(accountsAt)).toEqual([['ada'], []])
 })
 
 const bundle = { madeBySdId: 'a', fromPublish: true, bundle: 'b' }

@@ -6,6 +6,7 @@ import { getWindow } from '../main-window.ts'
 import { binding, storedAccounts } from '../secret/host.ts'
 import { setLinkQrUp } from '../secret/index.ts'
 import { confirmKeysChanged } from '../secret/questions/index.ts'
+import { protectFromCapture } from '../shell/capture-protection.ts'
 import {
   checked,
   checkedFields,
@@ -27,6 +28,7 @@ import {
   mine,
   mySession,
   serve,
+  textOf,
 } from './secret-rules.ts'
 
 const SEALS_MAX = 64
@@ -46,10 +48,11 @@ function serveHost() {
     await binding.bind(id(userId), id(sessionId))
     return true as const
   })
-  handle(CH.secret.accounts, storedAccounts)
+  handle(CH.secret.accounts, (shownServer) => storedAccounts(textOf(shownServer)))
   handle(CH.secret.protect, (on) => {
     setLinkQrUp(on === true)
-    getWindow()?.setContentProtection(on === true)
+    const window = getWindow()
+    if (window) protectFromCapture(window, on === true)
     return true as const
   })
 }

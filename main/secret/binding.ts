@@ -1,4 +1,4 @@
-import type { MainLogin } from '../session/login-record.ts'
+import { type MainLogin, OFFICIAL_SERVICE } from '../session/login-record.ts'
 
 /** The page matches the words of these two. */
 export const NOT_THIS_LOGIN = 'not this login'
@@ -7,7 +7,13 @@ const BOUND_TO_ANOTHER = 'bound to another login'
 interface BoundLogin {
   userId: string
   sessionId: string
+  /** Where that user id means something. */
+  service: string
 }
+
+/** Tokens from before accounts were recorded are the official service's. */
+export const serviceOfLogin = (login: MainLogin): string =>
+  login.kind === 'account' ? login.service : OFFICIAL_SERVICE
 
 /** Which user and session the page may speak for. It is tied to the login that the main process holds itself. */
 export class Binding {
@@ -25,15 +31,21 @@ export class Binding {
     return this.#bound?.userId ?? null
   }
 
+  get service(): string | null {
+    return this.#bound?.service ?? null
+  }
+
   async bind(userId: string, sessionId: string): Promise<void> {
     const ensureSameLogin = this.watch()
     const login = await this.#mainLogin()
     ensureSameLogin()
-    if (this.#bound && this.#bound.userId !== userId) throw new Error(BOUND_TO_ANOTHER)
+    const service = serviceOfLogin(login)
+    const bound = this.#bound
+    if (bound && (bound.userId !== userId || bound.service !== service)) throw new Error(BOUND_TO_ANOTHER)
     const owner = login.kind === 'account' ? login.userId : (this.#firstBound ?? userId)
     if (login.kind === 'signed-out' || owner !== userId) throw new Error(NOT_THIS_LOGIN)
     this.#firstBound ??= userId
-    this.#bound = { userId, sessionId }
+    this.#bound = { userId, sessionId, service }
   }
 
   unbind(): void {

@@ -1,21 +1,25 @@
-// Gives the one vault its store, its questions and its login. The vault and its cryptography load on first use.
+// Gives the vaults their store, their questions and their login. The vault and its cryptography load on first use.
 
 import { app, safeStorage } from 'electron'
 import { getSession, mainLogin } from '../session/index.ts'
+import { OFFICIAL_SERVICE, serviceOf } from '../session/login-record.ts'
 import { platformSecretStore } from '../session/secret-store.ts'
-import { Binding } from './binding.ts'
+import { Binding, serviceOfLogin } from './binding.ts'
 import { cancelQuestions, confirm } from './questions/index.ts'
 import { createFileStore } from './store/file-store.ts'
 import { accountsIn } from './store/keys.ts'
+import { storeOfService } from './store/service-store.ts'
 import type { VaultStore } from './store/types.ts'
 import type { SecretVault } from './vault/vault.ts'
 import { cancelSecretRestore, closeSecretQr } from './windows/index.ts'
 
 export const binding = new Binding(mainLogin)
 
+type VaultOf = (service: string) => SecretVault
+
 let store: VaultStore | undefined
-let loading: Promise<SecretVault> | undefined
-let loaded: SecretVault | null = null
+let loading: Promise<VaultOf> | undefined
+const vaults = new Map<string, SecretVault>()
 
 function getStore(): VaultStore {
   const keychain = platformSecretStore(safeStorage, process.platform)
@@ -23,26 +27,33 @@ function getStore(): VaultStore {
   return store
 }
 
-export function loadVault(): Promise<SecretVault> {
-  loading ??= import('./vault/vault.ts').then(({ SecretVault }) => {
-    loaded = new SecretVault({ store: getStore(), confirm })
-    return loaded
+/** Each service has a vault of its own, in memory too. */
+export function loadVaults(): Promise<VaultOf> {
+  loading ??= import('./vault/vault.ts').then(({ SecretVault }) => (service) => {
+    const vault = vaults.get(service) ?? new SecretVault({ store: storeOfService(getStore(), service), confirm })
+    vaults.set(service, vault)
+    return vault
   })
   return loading
 }
 
-/** Null until its first use; nothing is under way in it then. */
-export const loadedVault = (): SecretVault | null => loaded
+/** The service of the bound login. A page that is signed out speaks for the accounts of the server that it shows. */
+export const currentService = (shownServer?: string): string =>
+  binding.service ?? (shownServer ? serviceOf(shownServer) : OFFICIAL_SERVICE)
 
-/** The accounts that this install keeps a record for, whoever is signed in. */
-export const storedAccounts = async (): Promise<string[]> => accountsIn(await getStore().keys())
+/** Null until its first use; nothing is under way in it then. */
+export const loadedVault = (): SecretVault | null => vaults.get(currentService()) ?? null
+
+/** The current service's accounts that this install keeps a record for, whoever is signed in. */
+export const storedAccounts = async (shownServer?: string): Promise<string[]> =>
+  accountsIn(await storeOfService(getStore(), currentService(shownServer)).keys())
 
 export const secretVaultBoundTo = (): string | null => binding.userId
 
 /** At sign-out, and when another person signs in. What is stored stays. */
 export function unbindSecretVault(): void {
   binding.unbind()
-  loaded?.signOut()
+  for (const vault of vaults.values()) vault.signOut()
   endSecretDialogs()
 }
 
@@ -51,7 +62,7 @@ export function unbindSecretVault(): void {
  * bound then: an unbound page may speak for every stored account.
  */
 export function endSecretDialogs(): void {
-  loaded?.endRun()
+  for (const vault of vaults.values()) vault.endRun()
   closeSecretQr()
   cancelQuestions()
   cancelSecretRestore()
@@ -60,10 +71,10 @@ export function endSecretDialogs(): void {
 /** The account was signed up from this install in this run. */
 export function noteSecretSignUp(userId: string): void {
   const ensureSameLogin = binding.watch()
-  loadVault()
-    .then((vault) => {
+  Promise.all([loadVaults(), mainLogin()])
+    .then(([vaultOf, login]) => {
       ensureSameLogin()
-      vault.identity.noteSignUp(userId)
+      vaultOf(serviceOfLogin(login)).identity.noteSignUp(userId)
     })
     // Without the note, the person is asked before the first identity is made.
     .catch(() => {})

@@ -7,7 +7,7 @@ import { readStateFile, writeStateFile } from '../state-file.ts'
 import { removeOrWarn } from './sealed-file.ts'
 
 export const SESSION_FILE = 'session.json'
-const OFFICIAL_SERVICE = 'official'
+export const OFFICIAL_SERVICE = 'official'
 
 /** Who is signed in, as the main process knows it. `legacy`: a remembered token whose account isn't on record. */
 export type MainLogin = { kind: 'account'; userId: string; service: string } | { kind: 'legacy' | 'signed-out' }

@@ -22,6 +22,7 @@ export function pageOf(chains: readonly TestChain[], { aikPub, sinceEpoch = 0 }:
     entries: entries.slice(from, from + SECRET_CHAIN_PAGE),
     more: from + SECRET_CHAIN_PAGE < entries.length,
     ...(later.length > 0 && { chainAikPub: aikPub }),
+    ...(later.length === 0 && link && { link: { fromAikPub: link.fromAikPub, sig: link.linkSig } }),
     links: later.flatMap(({ link }) =>
       link ? { fromAikPub: link.fromAikPub, toAikPub: link.toAikPub, link: link.linkSig } : [],
     ),

@@ -7,8 +7,9 @@ import { CONNECTED } from '../../ground/gateway/test-connected.ts'
 import { constant } from '../../ground/state/source.ts'
 import { ConfirmProvider, ToastProvider } from '../../ground/ui/feedback/index.ts'
 import { goBack } from '../../ground/ui/overlay/index.ts'
+import { ME, openThread, said } from '../secret/dms/test-threads.ts'
 import { certified, playSync } from '../secret/identity/test-sync.ts'
-import { SecretContext, type SecretVaultState } from '../secret/index.ts'
+import { SecretContext, type SecretDmController, SecretDmsContext, type SecretVaultState } from '../secret/index.ts'
 import { useSecretSignOut } from './use-secret-sign-out.ts'
 
 const press = (name: string) => userEvent.click(screen.getByRole('button', { name }))
@@ -21,7 +22,7 @@ function Leave({ logout }: { logout(): Promise<void> }) {
   )
 }
 
-async function beginSignOut(vault: SecretVaultState = certified({ sole: true })) {
+async function beginSignOut(vault: SecretVaultState = certified({ sole: true }), secretDms?: SecretDmController) {
   const clock = manualClock()
   const steps: string[] = []
   const { controller } = playSync()
@@ -33,9 +34,11 @@ async function beginSignOut(vault: SecretVaultState = certified({ sole: true }))
     <ToastProvider>
       <ConfirmProvider clock={clock}>
         <SecretContext value={constant({ state: { ...controller.state, vault }, controller })}>
-          <ConnectionContext value={constant(CONNECTED)}>
-            <Leave logout={logout} />
-          </ConnectionContext>
+          <SecretDmsContext value={constant({ state: null, controller: secretDms ?? null })}>
+            <ConnectionContext value={constant(CONNECTED)}>
+              <Leave logout={logout} />
+            </ConnectionContext>
+          </SecretDmsContext>
         </SecretContext>
       </ConfirmProvider>
     </ToastProvider>,
@@ -92,4 +95,12 @@ test('a sign-out that fails is told', async () => {
   logout.mockRejectedValue(new Error('disk full'))
   await press('Sign out')
   await screen.findAllByText(/Signing out didn’t work/)
+})
+
+test.each(['message', 'edit'])('an unsent secret %s is told before it is lost', async (kind) => {
+  const { controller, link } = await openThread([said('m', 'typo', { by: ME })])
+  link.isUp = false
+  await (kind === 'edit' ? controller.edit('kit', 'm', 'words') : controller.send('kit', 'words'))
+  await beginSignOut({ kind: 'none' }, controller)
+  screen.getByText(/hasn’t been sent yet, and would be lost/)
 })

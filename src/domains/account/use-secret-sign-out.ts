@@ -2,7 +2,7 @@ import { ConnectionContext } from '../../ground/gateway/connection-context.ts'
 import { useDomain } from '../../ground/gateway/slice.ts'
 import { useStable } from '../../ground/state/latest.ts'
 import { type ConfirmOptions, useAsk, useToast } from '../../ground/ui/feedback/index.ts'
-import { SecretContext, secretSignOutText } from '../secret/index.ts'
+import { SecretContext, SecretDmsContext, secretSignOutText } from '../secret/index.ts'
 
 const SIGN_OUT_CONFIRM: ConfirmOptions = {
   title: 'Sign out of Palvorin on this computer?',
@@ -33,6 +33,7 @@ export function useSecretSignOut(logout: () => void | Promise<void>): () => Prom
   const ask = useAsk()
   const toast = useToast()
   const secret = useDomain(SecretContext)
+  const secretDms = useDomain(SecretDmsContext)
   const connection = useDomain(ConnectionContext)
 
   /** False when the person backed out. Keys can't be brought back, so only a press on the button removes them. */
@@ -52,7 +53,8 @@ export function useSecretSignOut(logout: () => void | Promise<void>): () => Prom
   }
 
   return useStable(async () => {
-    const loss = connection.get().hasUnsentActions() && { body: `${LOSES_UNSENT} ${SIGN_OUT_CONFIRM.body}` }
+    const holdsUnsent = connection.get().hasUnsentActions() || secretDms.get().controller?.holdsUnsent()
+    const loss = holdsUnsent && { body: `${LOSES_UNSENT} ${SIGN_OUT_CONFIRM.body}` }
     if ((await ask({ ...SIGN_OUT_CONFIRM, ...loss })) !== 'confirmed' || !(await settleSecretChats())) return
     try {
       await logout()

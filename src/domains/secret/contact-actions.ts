@@ -1,22 +1,24 @@
 import { useState } from 'react'
 import { guardedAnswer } from '../../ground/gateway/guarded.ts'
 import type { SecretSyncController } from './identity/controller.ts'
-import type { SecretContactEntry } from './identity/state.ts'
+import { type SecretContactEntry, standingOf } from './identity/state.ts'
 import { useSecretApi } from './sync.ts'
 import { type SecretContactText, secretContactText } from './wording/contact.ts'
 
 type ActionKind = NonNullable<SecretContactText['action']>['kind']
 
 /** Someone who was never looked up reads as loading. */
-export const contactEntryText = ({ state, reason, pin }: SecretContactEntry = { state: 'loading', pin: null }) =>
-  secretContactText({
-    state,
-    reason,
+export const contactEntryText = (contact?: SecretContactEntry) => {
+  const pin = contact?.pin
+  return secretContactText({
+    state: standingOf(contact),
+    reason: contact?.reason,
     verified: pin?.verified,
     linked: pin?.pendingChange?.linked,
     forked: pin?.forked,
     vouched: pin?.vouched !== undefined,
   })
+}
 
 /** The vault asks the person before it trusts anything. */
 function runSecretContactAction(controller: SecretSyncController, userId: string, kind: ActionKind): Promise<void> {

@@ -12,7 +12,7 @@ export * from './identity/device-views.ts'
 export * from './identity/reset-veto.ts'
 export type { RestoreOutcome } from './identity/restore.ts'
 export * from './identity/runs/texts.ts'
-export { runLive, type SecretRun } from './identity/runs/view.ts'
+export { canCancelRun, runLive, type SecretRun } from './identity/runs/view.ts'
 export type {
   AddedDeviceAlert,
   SecretContactEntry,

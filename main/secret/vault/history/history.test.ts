@@ -160,7 +160,7 @@ test('a key that arrives during a pass stays current, and an answer that fits no
   expect((await ada.vault.messages.hkContext('ada'))?.held).toEqual([next.hks[4]?.hkId, next.hks[3]?.hkId])
 })
 
-test('a listed device gets the same seal at every request, with the AIK after a change of keys', async () => {
+test('a listed device gets the same seals at every request, with the AIK after a change of keys', async () => {
   const { directory, ada, second, third, chain, open } = await setUp()
   const phone = new TestInstall(directory, 'ada')
   await phone.joinAs(second, chain)
@@ -168,19 +168,25 @@ test('a listed device gets the same seal at every request, with the AIK after a 
   async function handOver(head: TestChain) {
     const made = await reseal(second.sdId)
     expect(await reseal(second.sdId)).toEqual(made)
-    return phone.vault.seals.openKeySeals('ada', [{ ...sealOf(head, second), seal: made?.seal ?? '' }])
+    const served = made.map(({ seal }) => ({ ...sealOf(head, second), seal }))
+    return phone.vault.seals.openKeySeals('ada', served)
   }
-  expect(await reseal(second.sdId)).toBeNull()
+  expect(await reseal(second.sdId)).toEqual([])
   await open(sealOf(chain, third))
-  expect([await reseal(third.sdId), await reseal(makeDevice().sdId)]).toEqual([null, null])
+  expect([await reseal(third.sdId), await reseal(makeDevice().sdId)]).toEqual([[], []])
   expect(await handOver(chain)).toEqual({ added: 1, holdsHead: true })
 
-  const next = linkedReset(chain)
-  directory.serve(chain, next)
+  const start = linkedReset(chain)
+  directory.serve(chain, start)
   await Promise.all([ada.syncOwn(), phone.syncOwn()])
-  await open(sealOf(next, third, { aikSk: next.aikSk }))
-  await handOver(next)
-  expect(await phone.state()).toMatchObject({ kind: 'certified', aikPub: next.aikPub })
+  await open(sealOf(start, third, { aikSk: start.aikSk }))
+  // The history key has changed again before the phone asks.
+  const head = { ...rotated(start), link: start.link }
+  directory.serve(chain, head)
+  await Promise.all([ada.syncOwn(), phone.syncOwn()])
+  await open(sealOf(head, third))
+  expect(await handOver(head)).toMatchObject({ holdsHead: true })
+  expect(await phone.state()).toMatchObject({ kind: 'certified', aikPub: head.aikPub })
 })
 
 test('an only device is nudged after a week, and again only after the list changed', async () => {

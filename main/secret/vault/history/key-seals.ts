@@ -4,7 +4,7 @@ import { sealKeySeal } from '../../../../shared/secret/history/key-seal.ts'
 import { heldHk } from '../../../../shared/secret/history/ring.ts'
 import { hkIdOf } from '../../../../shared/secret/keys.ts'
 import { headV2 } from '../../../../shared/secret/pins/queries.ts'
-import type { RosterDevice } from '../../../../shared/secret/roster/types.ts'
+import type { RosterDevice, SecretRosterV2 } from '../../../../shared/secret/roster/types.ts'
 import type { VaultCore } from '../core.ts'
 import { aikBytes, sdIdOf } from '../keys.ts'
 import type { HolderRecord, SecretAccountRecord } from '../record.ts'
@@ -13,20 +13,29 @@ import { carryingStart, leaveAwaiting, openSeals } from './open-seals.ts'
 import { heldHeadId, ringOf } from './ring-keys.ts'
 import type { RingPasses } from './ring-passes.ts'
 
-/** A device that a linked start carried over may still lack the AIK, so it gets the seal of that start. */
-function sealFor(record: HolderRecord, { sdId, xPub, addedEpoch }: RosterDevice): string | null {
-  const head = headV2(record.ownPin)
-  if (head.recovery && !record.anchor) return null
-  const start = addedEpoch === 1 ? carryingStart(record.ownPin) : null
-  const roster = start?.hk ? start : head
-  const hkId = roster.hk && hkIdOf(roster.hk.hkPub)
+/** The roster's history key, sealed to the device. Null while this install lacks the key. */
+function sealOf(record: HolderRecord, roster: SecretRosterV2, { sdId, xPub }: RosterDevice): string | null {
+  const { aikPub, epoch, hk, recovery, linkedStart } = roster
+  const hkId = hk && hkIdOf(hk.hkPub)
   const hkSk = hkId && heldHk(ringOf(record), hkId)
   if (!hkId || !hkSk) return null
-  return sealKeySeal({ userId: record.userId, aikPub: roster.aikPub, epoch: roster.epoch, hkId, sdId }, xPub, {
+  return sealKeySeal({ userId: record.userId, aikPub, epoch, hkId, sdId }, xPub, {
     hkSk,
-    ...(roster === start && { aikSk: aikBytes(record.aikSk) }),
-    ...(roster.recovery && { anchor: record.anchor }),
+    ...(linkedStart && { aikSk: aikBytes(record.aikSk) }),
+    ...(recovery && { anchor: record.anchor }),
   })
+}
+
+/**
+ * A device that a linked start carried over may still lack the AIK, so it gets the seal of that start. If the history
+ * key has changed since, the head's seal follows.
+ */
+function sealsFor(record: HolderRecord, target: RosterDevice): string[] {
+  const head = headV2(record.ownPin)
+  if (head.recovery && !record.anchor) return []
+  const start = target.addedEpoch === 1 ? carryingStart(record.ownPin) : null
+  const rosters = start?.hk?.hkPub === head.hk?.hkPub ? [start ?? head] : [start, head]
+  return rosters.flatMap((roster) => (roster && sealOf(record, roster, target)) ?? [])
 }
 
 /** Marks what was signed on the current head, so that it no longer blocks another change. */
@@ -48,8 +57,8 @@ function markRefused(record: SecretAccountRecord): SecretAccountRecord {
 export class KeySeals {
   readonly #core: VaultCore
   readonly #passes: RingPasses
-  /** One seal for each device and head. Its frame can get lost, so a repeated request gets the same bytes. */
-  readonly #resealed = new Map<string, string>()
+  /** Made once for each device and head. A frame can get lost, so a repeated request gets the same bytes. */
+  readonly #resealed = new Map<string, string[]>()
 
   constructor(core: VaultCore, passes: RingPasses) {
     this.#core = core
@@ -72,17 +81,16 @@ export class KeySeals {
   }
 
   /** Only the id comes from the server: the key that the seal is made for is the verified head's. */
-  resealFor(userId: string, sdId: string): Promise<DeviceSeal | null> {
+  resealFor(userId: string, sdId: string): Promise<DeviceSeal[]> {
     return this.#core.withRecord(userId, (record) => {
-      if (!certified(record) || !record.ownPin.v2 || disowned(record) || sdId === sdIdOf(record)) return null
+      if (!certified(record) || !record.ownPin.v2 || disowned(record) || sdId === sdIdOf(record)) return []
       const { devices, aikPub, epoch } = record.ownPin
       const target = devices.find((device) => device.sdId === sdId)
-      if (!target) return null
+      if (!target) return []
       const request = JSON.stringify([userId, sdId, aikPub, epoch])
-      const seal = this.#resealed.get(request) ?? sealFor(record, target)
-      if (!seal) return null
-      this.#resealed.set(request, seal)
-      return { sdId, seal }
+      const seals = this.#resealed.get(request) ?? sealsFor(record, target)
+      if (seals.length > 0) this.#resealed.set(request, seals)
+      return seals.map((seal) => ({ sdId, seal }))
     })
   }
 

@@ -63,7 +63,8 @@ export function leaveAwaiting(
   const start = carryingStart(awaiting.ownPin)
   let record: PinnedRecord = awaiting
   if (!start) return record
-  for (const { seal } of seals.filter(({ aikPub, epoch }) => aikPub === start.aikPub && epoch === 1)) {
+  // The server files a seal that was made later under the head of that time.
+  for (const { seal } of seals.filter(({ aikPub }) => aikPub === start.aikPub)) {
     const tried = trySeal(record, seal, start, now)
     record = tried.record
     if (!tried.contents?.aikSk) continue

@@ -8,7 +8,7 @@ import type { SecretAccountRecord } from '../record.ts'
 import { certified, loneWithoutKey, restorable } from '../standing.ts'
 import { acceptOwnChange, adoptAfterWalk, adoptBeforeWalk, keepLeftAiks, keepLeftRoster } from './adoption.ts'
 import { judgeDisplaced } from './displaced.ts'
-import { judgeAwaiting, judgeHolder } from './membership.ts'
+import { judgeAwaiting, judgeHolder, judgeRemovedId } from './membership.ts'
 import { settlePendingHks } from './settle-keys.ts'
 import { askAgain, isLinkedFrom, isUnderHeld, type OwnOutcome, type OwnWalk, walkOwn } from './walk.ts'
 
@@ -105,7 +105,7 @@ function walkPage(before: SecretAccountRecord, page: RosterPage, now: number): O
   walk = keepLeftRoster(walk, before, page)
   walk = acceptOwnChange(adoptAfterWalk(walk))
   walk = keepLeftAiks(walk, before.ownPin)
-  walk = judgeAwaiting(judgeHolder(walk), before.awaitingKey)
+  walk = judgeRemovedId(judgeAwaiting(judgeHolder(walk), before.awaitingKey))
   return {
     ...told,
     ...(isReverted(walk) && { events: [] }),

@@ -6,7 +6,16 @@ import { addAlert } from '../alert-list.ts'
 import { aikPub, deviceSecrets, listsIn, mintDeviceSecrets, sdIdOf } from '../keys.ts'
 import { withDisowned } from '../keys-changed.ts'
 import type { AwaitingKey, RetiredEntry, SecretAccountRecord } from '../record.ts'
-import { burn, dropRetiredAiks, requestLists, retire, retirePending, stripBurned, stripRetired } from '../retired.ts'
+import {
+  burn,
+  dropRetiredAiks,
+  requestLists,
+  retire,
+  retirePending,
+  stripBurned,
+  stripRetired,
+  withoutPending,
+} from '../retired.ts'
 import { hasId, isClean, isLinkedFrom, isUnderHeld, type OwnWalk } from './walk.ts'
 
 /** How long an AIK from an approving device may be held before the chain must list this device. */
@@ -103,4 +112,16 @@ export function judgeAwaiting(walk: OwnWalk, awaited: AwaitingKey | undefined): 
   if (listsIn(pin, record)) return movedOn ? awaitKey(walk, awaited.aikPub, awaited.no) : walk
   if (!movedOn && pin.aikPub !== awaited.aikPub) return walk
   return withNewDevice(walk, burnDevice({ ...record, awaitingKey: undefined }, deviceSecrets(record), now))
+}
+
+/**
+ * For an install without an AIK: another device may have removed it before it learned that its restore had landed.
+ * Nobody takes a removed id again. A request for another chain was signed with these keys, and keeps them.
+ */
+export function judgeRemovedId(walk: OwnWalk): OwnWalk {
+  const { record, pin, now } = walk
+  const requested = aikPub(record.pendingAikSk)
+  if (record.aikSk || (requested && requested !== pin.aikPub)) return walk
+  if (!isClean(walk) || !hasId(pin.removed, sdIdOf(record))) return walk
+  return withNewDevice(walk, burnDevice(withoutPending(record), deviceSecrets(record), now))
 }

@@ -6,7 +6,7 @@ import { VIA } from '../../../../shared/secret/roster/types.ts'
 import { makeDevice } from '../../../../shared/secret/testing.ts'
 import { aikBytes } from '../keys.ts'
 import { successorOf } from '../publishing/successor.ts'
-import { must, read, send, TestAccount } from '../test-account.ts'
+import { greet, must, read, send, TestAccount } from '../test-account.ts'
 import { NONCE, SESSION, type TestInstall } from '../test-vault.ts'
 
 async function scene() {
@@ -103,6 +103,25 @@ describe('a restore', () => {
     for (const [text, message] of Object.entries({ first, second, third }))
       expect(await read(install, message)).toBe(text)
     expect(await read(desktop, third)).toBeNull()
+  })
+
+  test('that landed unnoticed and was then undone on another device can be made again', async () => {
+    const { alice, laptop, code } = await scene()
+    const install = await begun(alice, code)
+    install.answer = async ({ kind }) => (kind === 'restore' ? { removeOthers: false } : true)
+    await walk(alice, install)
+    alice.publish(install, must(await publish(install)))
+    install.vault.restore.restoreEnd('alice')
+    const { device } = install
+    await laptop.syncOwn()
+    await alice.land(laptop, await laptop.vault.removal.removeDevice('alice', device.sdId))
+    await install.syncOwn()
+
+    expect((await greet(laptop, install)).verdict).toMatchObject({ kind: 'ok' })
+    await walk(alice, await begun(alice, code, install))
+    await alice.land(install, await publish(install))
+    expect(await install.state()).toMatchObject({ kind: 'certified' })
+    expect(install.device.sdId).not.toBe(device.sdId)
   })
 
   test('keeps the other devices when asked to, and seals the new key to them', async () => {

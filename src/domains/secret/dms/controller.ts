@@ -74,6 +74,8 @@ export class SecretDmController {
   discard = (clientNonce: string) => this.#dms.queue.discard(clientNonce)
   edit = (peerId: string, messageId: string, text: string) =>
     this.#ofThisSignIn(this.#dms.edits.edit(peerId, messageId, text))
+  /** A sign-out deletes it, whatever becomes of the keys. */
+  holdsUnsent = (): boolean => this.state.pending.length + this.#dms.edits.held.length > 0
   takeRefusedEdits = (peerId: string) => this.#dms.edits.takeRefused(peerId)
 
   setAllowForwardOut = (peerId: string, allow: boolean) => this.#ofThisSignIn(this.#dms.sends.sendChoice(peerId, allow))

@@ -139,10 +139,13 @@ export class DmCore {
     this.queue.flush()
   }
 
-  /** As `flush`, after asking for the device lists that the waiting frames were sealed for, unless those are fresh. */
+  /** As `flush`, after asking for what the waiting frames depend on: the device lists, and one's own newest choice. */
   resume(): void {
     if (!this.isReady) return
-    for (const peerId of [...this.queue.waitingPeers(), ...this.edits.waitingPeers()]) void this.chains.refresh(peerId)
+    for (const { peerId, allowsOut } of [...this.queue.due(), ...this.edits.due()]) {
+      void this.chains.refresh(peerId)
+      if (allowsOut) this.pages.catchUp(peerId)
+    }
     this.flush()
   }
 

@@ -23,6 +23,7 @@ function onAuthOk(dms: DmCore, frame: ServerFrameOf<'auth-ok'>) {
   dms.replies.giveUpAll()
   dms.chains.dropFetches()
   dms.threads.noteOutage()
+  dms.pages.noteOutage()
   dms.setEnabled(isSwitchedOn(frame))
   dms.queue.requeue()
   void dms.outbox.restore(gen)

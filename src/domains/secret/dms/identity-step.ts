@@ -47,7 +47,7 @@ export class IdentityStep extends Subject {
     this.dms.outbox.clear()
     // The words that were opened go with the keys.
     for (const peerId of Object.keys(this.dms.state.byPeer))
-      this.dms.threads.set(peerId, { messages: [], hasMore: false })
+      this.dms.threads.set(peerId, { messages: [], earlier: [], hasMore: false })
   }
 
   /** A thread is judged again when its peer turns red, and when the person has trusted them anew. */

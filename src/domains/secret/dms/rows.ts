@@ -49,14 +49,14 @@ function rowFor(record: ChatMessage, held: SecretRow | undefined): SecretRow {
 
 const inOrder = (a: SecretRow, b: SecretRow) => a.ts - b.ts || (a.id < b.id ? -1 : 1)
 
-/** `stays` decides about the rows that the records don't name. */
+/** `held` are the rows whose opened text an identical record takes over. */
 export function upsertRows(
   rows: readonly SecretRow[],
   records: readonly ChatMessage[],
-  stays: (row: SecretRow) => boolean = () => true,
+  held: readonly SecretRow[] = rows,
 ): SecretRow[] {
-  const held = new Map(rows.map((row) => [row.id, row]))
-  const next = new Map(rows.filter(stays).map((row) => [row.id, row]))
-  for (const record of records) next.set(record.id, rowFor(record, held.get(record.id)))
+  const heldById = new Map(held.map((row) => [row.id, row]))
+  const next = new Map(rows.map((row) => [row.id, row]))
+  for (const record of records) next.set(record.id, rowFor(record, heldById.get(record.id)))
   return [...next.values()].sort(inOrder)
 }

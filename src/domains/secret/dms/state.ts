@@ -43,6 +43,11 @@ export interface SecretRow extends Pick<ChatMessage, ServerFields | 'reactions' 
 export interface SecretThreadState {
   /** Oldest first. */
   messages: readonly SecretRow[]
+  /**
+   * The rows before a new newest page, until their own pages have come again. They are only drawn, so that the reader
+   * keeps the place.
+   */
+  earlier: readonly SecretRow[]
   hasMore: boolean
   loading: boolean
   /** From a reconnect until the next newest page: rows after this time may be missing. */
@@ -73,6 +78,8 @@ export interface SecretPendingSend {
   sent?: boolean
   /** Absent while the seal runs, and when only the words came back from the store. */
   frame?: SendFrame
+  /** The frame says that this account allows forwarding out. */
+  allowsOut?: boolean
   extra?: SecretExtra
 }
 
@@ -81,6 +88,8 @@ export interface SecretHeldEdit {
   peerId: string
   text: string
   frame: EditFrame
+  /** As for a send. */
+  allowsOut?: boolean
   extra?: SecretExtra
 }
 
@@ -103,6 +112,7 @@ export interface SecretDmState {
 export type SendBlock =
   | 'not-enabled'
   | 'not-certified'
+  | 'disowned'
   | 'not-claimed'
   | 'peer-loading'
   | 'no-peer-identity'
@@ -115,6 +125,7 @@ export const EMPTY_DMS: SecretDmState = { threads: [], byPeer: {}, pending: [], 
 
 export const EMPTY_THREAD: SecretThreadState = {
   messages: [],
+  earlier: [],
   hasMore: false,
   loading: false,
   staleUpTo: null,

@@ -1,4 +1,5 @@
 // The person's changes to the account's devices. An outcome is "ok", "declined", "unanswered" or the server's refusal.
+import type { CertifiedState } from '../../../../bridge/secret-records.ts'
 import { guardedAnswer } from '../../../ground/gateway/guarded.ts'
 import type { Generation, SyncCore } from './core.ts'
 import { settlePending } from './first-identity.ts'
@@ -8,11 +9,15 @@ import { outcomeOf, unprovenOutcome } from './writes.ts'
 /** With `landsAt`, the reset waits for a veto until then. */
 type StartFreshOutcome = { ok: true; landsAt?: number } | { ok: false; refused: string }
 
+/** The vault signs nothing then, and couldn't say why. */
+const isDisowned = (sync: SyncCore) => certifiedOf(sync.state)?.disowned === true
+
 const ownAik = (sync: SyncCore) => certifiedOf(sync.state)?.aikPub ?? null
 
 export async function removeDevice(sync: SyncCore, sdId: string): Promise<string> {
   const { gen, userId } = sync.need()
   if (!(await sync.writes.prepare(gen))) return 'unanswered'
+  if (isDisowned(sync)) return 'disowned'
   const successor = await sync.host.removeDevice(userId, sdId)
   if (!successor) return 'declined'
   if (!sync.live(gen)) return 'unanswered'
@@ -30,6 +35,7 @@ export async function lostOrStolen(sync: SyncCore, lostSdIds: string[]): Promise
   const { gen, userId, sessionId, nonce } = sync.need()
   if (!sync.host.lostOrStolen) return 'invalid'
   if (!(await sync.own.syncOn(gen))) return 'unanswered'
+  if (isDisowned(sync)) return 'disowned'
   const beforeAik = ownAik(sync)
   const reset = await sync.host.lostOrStolen(userId, sessionId, nonce, lostSdIds)
   if (!reset) return 'declined'
@@ -51,20 +57,25 @@ export async function leave(sync: SyncCore): Promise<string> {
   const report = (await guardedAnswer('reading the vault', () => host.state(gen.userId))) ?? sync.state.vault
   const outcome =
     report?.kind === 'certified'
-      ? ((await guardedAnswer('removing this device', () => removeSelf(sync, gen))) ?? 'unanswered')
+      ? ((await guardedAnswer('removing this device', () => removeSelf(sync, gen, report))) ?? 'unanswered')
       : 'ok'
   if (outcome === 'declined') return outcome
 
+  const noteLeft = (hasLeft: boolean) => sync.gen?.userId === gen.userId && sync.set({ hasLeft })
+  noteLeft(true)
   // The wipe may ask a question of its own, and doesn't tell the answer.
   await host.wipe(gen.userId)
-  return (await sync.readReport(gen)).kind === 'none' ? outcome : 'declined'
+  const isGone = (await sync.readReport(gen)).kind === 'none'
+  noteLeft(isGone)
+  return isGone ? outcome : 'declined'
 }
 
-async function removeSelf(sync: SyncCore, gen: Generation): Promise<string> {
+async function removeSelf(sync: SyncCore, gen: Generation, { devices }: CertifiedState): Promise<string> {
   await sync.writes.flushHeld(gen)
   const successor = await sync.host.removeSelf(gen.userId)
   if (!successor) return 'declined'
-  if (successor === 'local') return 'ok'
+  // Nothing could be signed, so a list with other devices still names this one.
+  if (successor === 'local') return devices.length > 1 ? 'unpublished' : 'ok'
   return sync.live(gen) ? outcomeOf(await sync.writes.publish(successor)) : 'unanswered'
 }
 

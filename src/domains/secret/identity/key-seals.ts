@@ -19,8 +19,8 @@ export async function onSeals(sync: SyncCore, gen: Generation, seals: ServedKeyS
 export async function onSealRequested(sync: SyncCore, gen: Generation, sdId: string): Promise<void> {
   if (!sync.host.resealFor) return
   await sync.own.syncOn(gen)
-  const sealed = sync.live(gen) && (await sync.host.resealFor(gen.userId, sdId))
-  if (sealed && sync.live(gen)) sync.send({ type: 'secret-key-seal-put', sdId: sealed.sdId, seal: sealed.seal })
+  const sealed = sync.live(gen) ? await sync.host.resealFor(gen.userId, sdId) : []
+  if (sync.live(gen)) for (const seal of sealed) sync.send({ type: 'secret-key-seal-put', ...seal })
 }
 
 /** Returns "ok", "disabled", "unanswered" or the server's refusal. */

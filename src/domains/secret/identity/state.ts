@@ -58,6 +58,8 @@ export interface SecretSyncState {
   hostError: string | null
   /** A first identity is being published without the person having asked. */
   settingUp: boolean
+  /** The person removed the secret chats from this install during this sign-in. */
+  hasLeft?: boolean
   /** Newest first. */
   waiting: readonly WaitingHint[]
   added: readonly AddedDeviceAlert[]
@@ -87,6 +89,10 @@ export const EMPTY_STATE: SecretSyncState = {
 
 /** The vault's report, if this install can read the account's secret chats. */
 export const certifiedOf = ({ vault }: SecretSyncState) => (vault?.kind === 'certified' ? vault : null)
+
+/** A list that was once caught lying outweighs what became of a later request. */
+export const standingOf = (contact: SecretContactEntry | undefined): SecretContactEntry['state'] =>
+  contact?.pin?.tampered ? 'tampered' : (contact?.state ?? 'loading')
 
 export function contactState(pin: RosterPin | null): SecretContactEntry['state'] {
   if (!pin) return 'none'

@@ -64,6 +64,7 @@ function playHost(vault: { report: SecretVaultState }, ownPage: (fields?: Partia
     unansweredAdded: async () => [],
     b2Alerts: async () => [],
     ringStep: async () => ({ done: null }),
+    resealFor: async () => [],
     openKeySeals: async () => ({ added: 0, holdsHead: true }),
     approveBegin: async () => ({ ownFingerprint: NUMBERS, offer: 'offer' }),
     approveExpectSession: async () => 'ok',
@@ -94,7 +95,7 @@ const SILENT_VERBS = {
   ]),
   ...answering(null, [
     'createIdentity', 'ownHead', 'pin', 'contactHead', 'acceptChange', 'setVerified', 'safetyQr', 'messageContext',
-    'signMessage', 'openMessageKey', 'openMessageHkKey', 'hkContext', 'noteSplitView', 'resealFor', 'nudge',
+    'signMessage', 'openMessageKey', 'openMessageHkKey', 'hkContext', 'noteSplitView', 'nudge',
     'approveConsent', 'approveFinish', 'approveRetry', 'joinOffer', 'joinKey', 'joinFromPair', 'removeDevice',
     'lostOrStolen', 'removeSelf', 'recoveryBegin', 'recoverySave', 'recoveryRemove', 'restorePublish',
     'restoreSeedContext', 'upgradeV2', 'heldNext', 'resetIdentity', 'vetoSig', 'resetCheckSig',

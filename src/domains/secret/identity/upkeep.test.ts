@@ -75,12 +75,13 @@ test('a roster that was never answered is published before a new one is signed',
 
 test.each([
   { removal: null, wipes: true, outcome: 'declined', asked: 0 },
-  { removal: 'local' as const, wipes: true, outcome: 'ok', asked: 1 },
+  { removal: 'local' as const, wipes: true, outcome: 'unpublished', asked: 1 },
+  { removal: 'local' as const, isSole: true, wipes: true, outcome: 'ok', asked: 1 },
   { removal: SIGNED, wipes: true, outcome: 'unanswered', asked: 1 },
   { removal: SIGNED, wipes: false, outcome: 'declined', asked: 1 },
   { removal: new Error('vault record'), wipes: false, outcome: 'declined', asked: 1 },
-])('leaving says that the keys are gone only if they are: %o', async ({ removal, wipes, outcome, asked }) => {
-  const { controller, host, vault, pass } = await connectedSync()
+])('leaving says that the keys are gone only if they are: %o', async ({ removal, isSole, wipes, outcome, asked }) => {
+  const { controller, host, vault, pass } = await connectedSync(certified(isSole ? { devices: [listed('desk')] } : {}))
   vi.spyOn(console, 'warn').mockImplementationOnce(() => {})
   host.removeSelf.mockImplementation(async () => (removal instanceof Error ? Promise.reject(removal) : removal))
   host.wipe.mockImplementation(async () => {
@@ -91,6 +92,15 @@ test.each([
   expect(await leaving).toBe(outcome)
   expect(host.wipe).toHaveBeenCalledTimes(asked)
   expect(controller.state.vault?.kind).toBe(outcome === 'declined' ? 'certified' : 'none')
+  expect(controller.state.hasLeft ?? false).toBe(outcome !== 'declined')
+})
+
+test('a device whose person disowned its keys says so, and asks for no removal that it can’t sign', async () => {
+  const { controller, host, pass } = await connectedSync(certified({ disowned: true }))
+  const outcomes = Promise.all([controller.removeDevice('laptop'), controller.lostOrStolen(['laptop'])])
+  await pass(0)
+  expect(await outcomes).toEqual(['disowned', 'disowned'])
+  expect([host.removeDevice, host.lostOrStolen].map((verb) => verb.mock.calls.length)).toEqual([0, 0])
 })
 
 test('lost or stolen is judged by the identity key when its answer is lost', async () => {
@@ -212,7 +222,9 @@ test('a device that waits for its key asks for seals once it is claimed, and is 
 
 test('only the vault decides who gets a seal', async () => {
   const { host, sentOf, hear } = await connectedSync()
-  host.resealFor.mockImplementation(async (_, sdId) => (sdId === 'laptop' ? { sdId, seal: 'seal' } : null))
+  host.resealFor.mockImplementation(async (_, sdId) =>
+    sdId === 'laptop' ? ['start', 'head'].map((seal) => ({ sdId, seal })) : [],
+  )
   await hear(notice('seal-requested', 'stranger'), notice('seal-requested', 'laptop'))
-  expect(sentOf('secret-key-seal-put')).toEqual([{ type: 'secret-key-seal-put', sdId: 'laptop', seal: 'seal' }])
+  expect(sentOf('secret-key-seal-put')).toMatchObject(['start', 'head'].map((seal) => ({ sdId: 'laptop', seal })))
 })

@@ -1,8 +1,10 @@
 import { SECRET_MAX_DEVICES } from '../../../../shared/secret/limits.ts'
+import { DISOWNED_LINE } from './history.ts'
 
 const REFUSALS: ReadonlyMap<string | undefined, string> = new Map(
   Object.entries({
     declined: 'Cancelled.',
+    disowned: DISOWNED_LINE,
     unanswered: 'No answer from the server yet — check your connection. Nothing was lost.',
     disabled: 'Secret chats are switched off on this server.',
     'rate-limited': 'Too many changes for now — try again later.',
@@ -36,6 +38,7 @@ const HOST_ERRORS: readonly [RegExp, string][] = [
     /not an approval code|approval QR/,
     'That isn’t a valid approval code for your account. Check it on the new device and try again.',
   ],
+  [/keys disowned/, DISOWNED_LINE],
   [/run timed out|no run/, 'That approval ran out of time. Start it again.'],
   [/screen share live/, 'Stop sharing your screen first, then try again — or use a code instead.'],
   [/keystore|SecureStore/i, 'This phone’s secure storage can’t be read right now. Unlock the phone and try again.'],

@@ -131,6 +131,14 @@ const ALERTS: ReadonlyMap<string, string> = new Map(
   }),
 )
 
+const DISOWNED = {
+  title: 'You said your keys were not changed by you',
+  body: 'This device sends nothing under those keys. To take your secret chats back, reset your password and ask the Palvorin admin to clear them.',
+  undo: 'I said No by mistake',
+}
+
+export const DISOWNED_LINE = `${DISOWNED.title}. ${DISOWNED.body}`
+
 /** The settings on history and recovery. `here` is the word for this device, such as "computer". */
 export const secretHistoryText = (here: string) => ({
   section: 'History and recovery',
@@ -147,11 +155,7 @@ export const secretHistoryText = (here: string) => ({
   scanPair: SCAN_PAIR,
   lost: LOST,
   restore: restore(here),
-  disowned: {
-    title: 'You said your keys were not changed by you',
-    body: 'This device sends nothing under those keys. To take your secret chats back, reset your password and ask the Palvorin admin to clear them.',
-    undo: 'I said No by mistake',
-  },
+  disowned: DISOWNED,
   alert: (kind: string): typeof KEYS_CHANGED | { text: string; ok: string } =>
     kind === 'keys-changed'
       ? KEYS_CHANGED

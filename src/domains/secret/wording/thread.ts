@@ -1,4 +1,5 @@
 import { isolate } from '../../../../shared/bidi.ts'
+import { DISOWNED_LINE } from './history.ts'
 import { SECRET_CHAT } from './names.ts'
 
 export const TAMPERED_LINE = 'Signature check failed — this message may have been tampered with.'
@@ -40,6 +41,7 @@ const setup = (here: string) => ({
 const blocks = (here: string, name: string) => ({
   'not-enabled': 'Secret chats aren’t available right now.',
   'not-certified': `Set up secret chats on this ${here} first (Settings › Secret chats).`,
+  disowned: DISOWNED_LINE,
   'not-claimed': 'Connecting…',
   'no-peer-identity': `${isolate(name)} hasn’t set up secret chats yet — they need the current app on a device that can keep keys.`,
   'peer-changed': `${isolate(name)}’s safety number changed. Review it before you send.`,

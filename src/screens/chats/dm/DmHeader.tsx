@@ -9,6 +9,7 @@ import { useProfileViewer, useRosterSubLabel } from '../../../widgets/people/ind
 import { ThreadHeader, type ThreadScaffold } from '../../../widgets/thread/index.ts'
 import { CallButton } from '../frame/CallButton.tsx'
 import { ChatTools } from '../frame/ChatTools.tsx'
+import styles from '../frame/frame.module.css'
 import { IdentityButton } from '../frame/IdentityButton.tsx'
 import { type DmThreadProps, isCallActive } from './types.ts'
 
@@ -59,7 +60,11 @@ function Identity({ friend, secret, presenceLive, typing }: DmThreadProps) {
       name={
         <>
           {secret && <Lock className="icon s" aria-hidden />}
-          <span className="cut">{secret?.title ?? friend.displayName}</span>
+          {secret ? (
+            <span className={styles.wraps}>{secret.title}</span>
+          ) : (
+            <span className="cut">{friend.displayName}</span>
+          )}
         </>
       }
       typing={typing ? 'typing…' : ''}

@@ -101,11 +101,26 @@ test('a changed number blocks the composer until it is accepted; a red friend le
   act(() => me.pin({ ...KIT_PIN, pendingChange: { fromAikPub: 'old', linked: false, wasVerified: false, at: 1 } }))
   await userEvent.click(screen.getByRole('button', { name: 'Compare new number…' }))
   expect([composer(), accept.mock.calls]).toEqual([null, [['kit']]])
-  await act(async () => me.pin({ ...KIT_PIN, tampered: { reason: 'fork', at: 1 }, forked: true }))
-  const banner = screen.getByText(/didn’t add up, so sending is blocked/).parentElement ?? document.body
-  expect([composer(), within(banner).queryByRole('button')]).toEqual([null, null])
+  const red = { ...KIT_PIN, tampered: { reason: 'fork', at: 1 }, forked: true } as const
+  await act(async () => me.pin(red))
+  const banner = () => screen.getByText(/didn’t add up, so sending is blocked/).parentElement ?? document.body
+  expect([composer(), within(banner()).queryByRole('button')]).toEqual([null, null])
+  // A server that was caught must not get rid of the warning by answering nothing.
+  for (const state of ['loading', 'refused'] as const) {
+    await act(async () => me.setIdentity({ claimed: false, contacts: { kit: { pin: red, state } } }))
+    expect([composer(), within(banner()).queryByRole('button')]).toEqual([null, null])
+  }
+  me.setIdentity({ claimed: true })
   await act(async () => me.pin(KIT_PIN))
   expect(composer()).not.toBeNull()
+})
+
+test('after "No, this wasn’t me" the thread says why nothing can be sent', async () => {
+  const me = await show([])
+  const { vault } = me.sync.get()
+  if (vault?.kind === 'certified') act(() => me.setIdentity({ vault: { ...vault, disowned: true } }))
+  screen.getByText(/^You said your keys were not changed by you\. This device sends nothing/)
+  expect([composer(), screen.queryByRole('note')]).toEqual([null, null])
 })
 
 test('the words of a refused edit return to the draft, and never to storage', async () => {

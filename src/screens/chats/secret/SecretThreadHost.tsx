@@ -30,9 +30,10 @@ export type SecretThreadProps = Omit<DmThreadHostProps, 'secret' | 'compact' | '
 export function SecretThreadHost(props: SecretThreadProps) {
   const { userId: peerId, displayName: name } = props.friend
   const { controller, thread, queue, unread, block, wasOpened } = useSecretThread(peerId)
-  const { messages: records, hasMore, loading, staleUpTo, readUpTo, readAt, typing } = thread ?? EMPTY_THREAD
+  const { messages: records, earlier, hasMore, loading, staleUpTo, readUpTo, readAt, typing } = thread ?? EMPTY_THREAD
   const blocked = isBlocking(block)
-  const messages = useRows(records, props.selfId, name)
+  const drawn = useMemo(() => [...earlier, ...records], [earlier, records])
+  const messages = useRows(drawn, props.selfId, name)
   const pendingSends = useMemo(() => secretPendingRows(queue, peerId, blocked), [queue, peerId, blocked])
   const [showsLimits, setShowsLimits] = useState(false)
   const toast = useToast()

@@ -44,6 +44,7 @@ export function useStrips({ friend, selfId }: SecretThreadProps, block: SendBloc
     if (dismissVouched) {
       return <SecretLimitsLine text={TEXT.vouchedChangeLine(name)} action={action} onDismiss={dismissVouched} />
     }
+    if (block === 'disowned') return null
     const line = block === 'not-certified' ? TEXT.limits.lineNotSetUp : TEXT.limits.line
     const more = { label: TEXT.limits.more, onClick: showLimits }
     return dismissLimits && <SecretLimitsLine text={line(name)} action={more} onDismiss={dismissLimits} />

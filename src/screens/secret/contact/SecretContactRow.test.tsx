@@ -32,3 +32,12 @@ test('comparing numbers closes the dialog, and asks the vault once', async () =>
   await act(async () => answer.resolve(pinOf('kit', { verified: true })))
   screen.getByRole('button', { name: 'Unverify' })
 })
+
+test('a friend’s list that was caught lying stays red while the server checks nothing further', async () => {
+  const { controller, host, hear } = await show()
+  host.pin.mockResolvedValue(pinOf('kit', { tampered: { reason: 'fork', at: 1 } }))
+  act(() => void controller.fetchContact('kit'))
+  await screen.findByText('Safety number can’t be trusted')
+  await act(() => hear({ type: 'secret-roster-refused', userId: 'kit', reason: 'rate-limited' }))
+  screen.getByRole('button', { name: 'Trust again…' })
+})

@@ -88,6 +88,15 @@ test('the approval window opens by itself once, and the last 16 accounts are rem
   expect(localStorage.getItem(SK.secretQrAutoShown)).toBe(JSON.stringify([...earlier.slice(1), 'me']))
 })
 
+test('who removed the secret chats from this computer is invited back only after the next sign-in', async () => {
+  const { controller, set } = open({ vault: { kind: 'none' }, hasLeft: true })
+  await set({ status: { ...STATUS } })
+  expect([controller.joinShown.mock.calls, localStorage.getItem(SK.secretQrAutoShown)]).toEqual([[], '["me"]'])
+  await set({ hasLeft: undefined })
+  await set({ status: { ...STATUS } })
+  expect(controller.joinShown).toHaveBeenCalledOnce()
+})
+
 test('an open window gets ten new codes in a row; a closed one ends the run and gets none', async () => {
   const { controller, set, closeWindow } = open()
   const show = () => set({ run: { role: 'newcomer', mainDrawn: true, phase: 'showing' } })

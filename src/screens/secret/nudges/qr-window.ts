@@ -31,30 +31,45 @@ function autoShownAccounts(): string[] | null {
   return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : []
 }
 
+const noteAutoShown = (accounts: readonly string[], selfId: string) =>
+  writeStored(SK.secretQrAutoShown, [...accounts, selfId].slice(-MAX_AUTO_SHOWN))
+
 function awaitsApproval({
   enabled,
   status,
   vault,
   run,
-}: Pick<SecretSyncState, 'enabled' | 'status' | 'vault' | 'run'>) {
-  if (!enabled || !status?.hasIdentity || !vault || runLive(run)) return false
+  hasLeft,
+}: Pick<SecretSyncState, 'enabled' | 'status' | 'vault' | 'run' | 'hasLeft'>) {
+  if (!enabled || !status?.hasIdentity || !vault || hasLeft || runLive(run)) return false
   return vault.kind === 'none' || (vault.kind === 'device' && !vault.red && !vault.displaced)
 }
 
 /** Opens the window unasked, once for each account on this install. */
 export function useQrAutoShow(selfId: string, state: SecretSyncState, controller: SecretSyncController) {
-  const { enabled, status, vault, run } = state
+  const { enabled, status, vault, run, hasLeft } = state
   const opening = useRef(false)
+  useAutoShowHeldBack(selfId, hasLeft)
   useEffect(() => {
-    if (opening.current || !awaitsApproval({ enabled, status, vault, run })) return
+    if (opening.current || !awaitsApproval({ enabled, status, vault, run, hasLeft })) return
     const accounts = autoShownAccounts()
     if (!accounts || accounts.includes(selfId)) return
     opening.current = true
     void showWindow(controller).then((opened) => {
       opening.current = false
-      if (opened) writeStored(SK.secretQrAutoShown, [...accounts, selfId].slice(-MAX_AUTO_SHOWN))
+      if (opened) noteAutoShown(accounts, selfId)
     })
-  }, [selfId, controller, enabled, status, vault, run])
+  }, [selfId, controller, enabled, status, vault, run, hasLeft])
+}
+
+/** Who removed the secret chats is not invited back before the next sign-in, over a restart either. */
+function useAutoShowHeldBack(selfId: string, hasLeft = false) {
+  useEffect(() => {
+    const accounts = autoShownAccounts()
+    if (!hasLeft || !accounts || accounts.includes(selfId)) return
+    noteAutoShown(accounts, selfId)
+    return () => void writeStored(SK.secretQrAutoShown, accounts)
+  }, [selfId, hasLeft])
 }
 
 /** Renews the code while the window is open, and cancels the run when the person closes it. */

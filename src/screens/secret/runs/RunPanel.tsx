@@ -1,4 +1,4 @@
-import { type SecretRun, secretRunText } from '../../../domains/secret/index.ts'
+import { canCancelRun, type SecretRun, secretRunText } from '../../../domains/secret/index.ts'
 import { classNames } from '../../../ground/ui/controls/index.ts'
 import { Act } from '../Act.tsx'
 import { Digits } from '../Digits.tsx'
@@ -29,7 +29,7 @@ export function RunPanel({ run, onCancel, live = true }: RunPanelProps) {
           <Numbers label={WORDS.approverOwn} tooltip={WORDS.ownNumbers} groups={run.ownFingerprint} />
         )}
       </div>
-      {text.live && <Act label={WORDS.cancel} small onAct={onCancel} />}
+      {canCancelRun(run) && <Act label={WORDS.cancel} small onAct={onCancel} />}
     </div>
   )
 }

@@ -8,7 +8,12 @@ import styles from './settings.module.css'
 
 const WORDS = PANE.approve
 
-export function ApproveSection({ actions, busy, act }: SectionProps) {
+interface ApproveProps extends SectionProps {
+  /** The form is disabled from then on, and can't keep the focus. */
+  onStart(): void
+}
+
+export function ApproveSection({ actions, busy, act, onStart }: ApproveProps) {
   const [code, setCode] = useState('')
   const ready = !busy && parseApprovalCode(code) !== null
 
@@ -16,6 +21,7 @@ export function ApproveSection({ actions, busy, act }: SectionProps) {
     event.preventDefault()
     if (!ready) return
     setCode('')
+    onStart()
     void act(() => actions.approve({ kind: 'code', code }))
   }
 

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { type Ref, useEffect, useState } from 'react'
 import {
   isSecretV2Head,
   LIMITS_HINT,
@@ -38,6 +38,7 @@ export function SecretChatsSettingsSection({ secret: { state, actions }, suspend
     if (standing) actions.requestStatus()
   }, [actions, standing])
 
+  const notes = useShownOn(message ?? (runLive(state.run) && !state.run?.pair))
   const section = { state, actions, busy, act }
   // For what would clash with a device run.
   const outsideRuns = { ...section, busy: busy || runLive(state.run) }
@@ -45,10 +46,10 @@ export function SecretChatsSettingsSection({ secret: { state, actions }, suspend
     <FocusKeeper>
       <SettingsSection title={PANE.thisDevice.label} hint={PANE.intro}>
         <ThisDeviceRow state={state} busy={busy} actions={deviceActions(actions, act, claimRun)} />
-        <Notes {...section} message={message} />
+        <Notes {...section} message={message} box={notes} />
       </SettingsSection>
       {certified && <DevicesSection {...section} />}
-      {certified && <ApproveSection {...outsideRuns} />}
+      {certified && <ApproveSection {...outsideRuns} onStart={() => notes.current?.focus()} />}
       {isSecretV2Head(state) && <SecretHistorySection {...outsideRuns} />}
       <ResetSection {...section} onMessage={setMessage} />
       <AboutSection />
@@ -57,14 +58,18 @@ export function SecretChatsSettingsSection({ secret: { state, actions }, suspend
   )
 }
 
-function Notes({ message, ...section }: SectionProps & { message: ActMessage | null }) {
+interface NotesProps extends SectionProps {
+  message: ActMessage | null
+  box: Ref<HTMLDivElement>
+}
+
+function Notes({ message, box, ...section }: NotesProps) {
   const { state, actions } = section
   const { run, hostError } = state
   const canRestore = state.vault?.kind !== 'certified' && hasIdentity(state) && state.v2Switch
-  const box = useShownOn(message ?? (runLive(run) && !run?.pair))
 
   return (
-    <div ref={box} className={styles.notes}>
+    <div ref={box} tabIndex={-1} className={styles.notes}>
       {canRestore && <RestoreNote {...section} />}
       {hostError !== null && <SettingsNote tone="error">{secretHostErrorText(hostError)}</SettingsNote>}
       <div role="status" className="live-region">

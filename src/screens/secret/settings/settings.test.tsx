@@ -39,6 +39,19 @@ test('only a whole code is sent, and it leaves the field at once', async () => {
   expect([controller.approve.mock.calls, field.value]).toEqual([[[{ kind: 'code', code: 'abcd efgh-ilo1 pqrs' }]], ''])
 })
 
+test('while a device is approved, the keyboard’s place is the status of it', async () => {
+  const { set } = open()
+  const field = screen.getByRole('textbox', { name: 'Approval code' })
+  field.focus()
+  fireEvent.change(field, { target: { value: 'ABCD-EFGH-JKMN-PQRS' } })
+  await act(async () => fireEvent.submit(field))
+  await set({ run: { role: 'approver', phase: 'waiting' } })
+  expect(document.activeElement?.textContent).toContain('Waiting for the new device…')
+  expect(document.activeElement?.textContent).not.toContain('Approve a new device')
+  await set({ run: { role: 'approver', phase: 'publishing' } })
+  expect(screen.queryByRole('button', { name: 'Cancel' })).toBeNull()
+})
+
 test.each([
   [V2, 'lostOrStolen', /^Done — your keys changed/],
   [{}, 'removeDevice', /start fresh below too/],

@@ -1,13 +1,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import { systemClock } from '../../../../shared/clock.ts'
 import type { PendingReset } from '../../../../shared/frames/secret.ts'
-import {
-  checkPendingReset,
-  desktopSecretHost,
-  type ResetDeps,
-  secretHttpPost,
-  vetoReset,
-} from '../../../domains/secret/index.ts'
+import { checkPendingReset, type ResetDeps, secretHttpPost, vetoReset } from '../../../domains/secret/index.ts'
 import { guardedAnswer } from '../../../ground/gateway/guarded.ts'
 
 const CHECK_EVERY_MS = 30 * 60_000
@@ -24,8 +18,23 @@ interface Findings {
 
 const NOTHING: Findings = { pending: [], unchecked: false }
 
-async function checkAccounts(deps: ResetDeps, isWanted: () => boolean): Promise<Findings> {
-  const accounts = await guardedAnswer('listing the vault’s accounts', () => window.palvorin?.secret.accounts())
+/** The vault keeps each server's accounts apart, so it is told whose it signs for. */
+function resetDepsAt(serverUrl: string): ResetDeps | undefined {
+  const vault = window.palvorin?.secret
+  return (
+    vault && {
+      host: {
+        vetoSig: (userId, resetId) => vault.vetoSig(userId, resetId, serverUrl),
+        resetCheckSig: (userId, ts) => vault.resetCheckSig(userId, ts, serverUrl),
+      },
+      httpPost: secretHttpPost(serverUrl),
+    }
+  )
+}
+
+async function checkAccounts(deps: ResetDeps, serverUrl: string, isWanted: () => boolean): Promise<Findings> {
+  const list = () => window.palvorin?.secret.accounts(serverUrl)
+  const accounts = await guardedAnswer('listing the vault’s accounts', list)
   const found: Findings = { pending: [], unchecked: false }
   for (const userId of accounts ?? []) {
     if (!isWanted()) break
@@ -39,16 +48,13 @@ async function checkAccounts(deps: ResetDeps, isWanted: () => boolean): Promise<
 /** Asks the server whether someone wants to start fresh the secret chats of an account that this install keeps. */
 export function useSignedOutResetCheck(serverUrl: string) {
   const [findings, setFindings] = useState(NOTHING)
-  const deps = useMemo(() => {
-    const host = desktopSecretHost()
-    return host && { host, httpPost: secretHttpPost(serverUrl) }
-  }, [serverUrl])
+  const deps = useMemo(() => resetDepsAt(serverUrl), [serverUrl])
 
   useEffect(() => {
     if (!deps) return
     let wanted = true
     const pass = () =>
-      void checkAccounts(deps, () => wanted).then((found) => {
+      void checkAccounts(deps, serverUrl, () => wanted).then((found) => {
         if (wanted) setFindings(found)
       })
     pass()
@@ -57,7 +63,7 @@ export function useSignedOutResetCheck(serverUrl: string) {
       wanted = false
       stop()
     }
-  }, [deps])
+  }, [deps, serverUrl])
 
   const veto = async ({ userId, resetId, landsAt }: AccountReset) =>
     deps ? vetoReset(deps, userId, resetId, landsAt) : false

@@ -6,21 +6,24 @@ import { HK_ID, ME, openThread, playThreads, said } from '../test-threads.ts'
 
 const ROW = said('a', 'old words')
 
-test('a newest page keeps the earlier rows that it continues, and after an outage leaves no hole', async () => {
-  const at = (ts: number) => ({ ...said(`row ${ts}`, 'words'), ts })
-  const [second, third] = [at(2), at(3)]
-  const me = await openThread([at(1), second])
-  await me.hear({ type: 'dm', message: third })
-  me.controller.open('kit')
-  await me.page([second, third], { hasMore: true })
-  expect(me.shown()).toHaveLength(3)
-
+test('a newest page replaces all rows, and the older pages come again as far back as the reader was', async () => {
+  const at = (ts: number) => ({ ...said(`row ${ts}`, `words ${ts}`), ts })
+  const [first, second, third] = [at(1), at(2), at(3)]
+  const me = await openThread([first, second, third])
   await me.connect()
   await me.page([third, at(4)], { hasMore: true })
-  expect(me.shown()).toHaveLength(4)
+  expect([me.shown(), me.thread().earlier.length]).toEqual([['words 3', 'words 4'], 2])
+
+  const { unwraps } = me.vault
+  const { before } = me.sentOf('dm-history-req').at(-1) ?? {}
+  await me.page([first], { before, hasMore: true })
+  expect([before, me.shown(), me.thread().earlier]).toEqual([3, ['words 1', 'words 3', 'words 4'], []])
+  expect(me.vault.unwraps).toBe(unwraps)
+
   await me.connect()
+  const asked = me.sentOf('dm-history-req').length
   await me.page([at(6)], { hasMore: true })
-  expect(me.shown()).toHaveLength(1)
+  expect([me.shown(), me.thread().earlier, me.sentOf('dm-history-req').length]).toEqual([['words 6'], [], asked])
 })
 
 test.each([

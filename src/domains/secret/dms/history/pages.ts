@@ -4,6 +4,7 @@ import { upsertRows } from '../rows.ts'
 import type { SecretRow, SecretThreadState } from '../state.ts'
 import { Subject } from '../subject.ts'
 
+type HistoryPage = ServerFrameOf<'dm-history'>
 type Oldest = Pick<ChatMessage, 'id' | 'ts'>
 
 const pageRequest = (withUserId: string, oldest?: Oldest) =>
@@ -16,11 +17,17 @@ const pageRequest = (withUserId: string, oldest?: Oldest) =>
 
 const pageKey = (peerId: string, before: number | undefined) => `${peerId}\0${before}`
 
-/** A newest page lists all rows from its oldest on. Earlier ones stay if it reaches back to what was held unbroken. */
-function precedes({ messages, hasMore }: ServerFrameOf<'dm-history'>, { staleUpTo }: SecretThreadState) {
-  const oldestTs = Math.min(...messages.map(({ ts }) => ts))
-  const joins = hasMore === true && oldestTs <= (staleUpTo ?? Infinity)
-  return ({ ts }: SecretRow) => joins && ts < oldestTs
+const isNewest = ({ before, aroundId }: HistoryPage) => before === undefined && aroundId === undefined
+
+/** The held rows before the page. None if there is a hole in between, or if the page brought the reader no further. */
+function earlierThan(page: HistoryPage, { messages, earlier, staleUpTo }: SecretThreadState): readonly SecretRow[] {
+  const oldestTs = Math.min(...page.messages.map(({ ts }) => ts))
+  if (!page.hasMore || !Number.isFinite(oldestTs)) return []
+  if (!isNewest(page)) {
+    const left = earlier.filter(({ ts }) => ts < oldestTs)
+    return left.length < earlier.length ? left : []
+  }
+  return oldestTs <= (staleUpTo ?? oldestTs) ? [...earlier, ...messages].filter(({ ts }) => ts < oldestTs) : []
 }
 
 /** The pages of the threads' history. */
@@ -28,6 +35,8 @@ export class Pages extends Subject {
   readonly openPeers = new Set<string>()
   /** How many answers are due that no thread asked for. */
   readonly #asides = new Map<string, number>()
+  /** By peer: what became of the newest page on this connection. */
+  readonly #newest = new Map<string, 'asked' | 'read'>()
 
   open(peerId: string): void {
     const { dms } = this
@@ -43,7 +52,21 @@ export class Pages extends Subject {
   }
 
   requestNewest(peerId: string): void {
+    if (!this.hasReadNewest(peerId)) this.#newest.set(peerId, 'asked')
     this.#request(peerId)
+  }
+
+  /** What another device wrote during an outage is known only then. */
+  hasReadNewest(peerId: string): boolean {
+    return this.#newest.get(peerId) === 'read'
+  }
+
+  catchUp(peerId: string): void {
+    if (!this.#newest.has(peerId)) this.requestNewest(peerId)
+  }
+
+  noteOutage(): void {
+    this.#newest.clear()
   }
 
   loadOlder(peerId: string): void {
@@ -66,21 +89,34 @@ export class Pages extends Subject {
     return null
   }
 
-  onPage(page: ServerFrameOf<'dm-history'>): void {
-    const { threads, opening } = this.dms
+  onPage(page: HistoryPage): void {
+    const { threads } = this.dms
     const { withUserId: peerId, readUpTo = null, readAt = null } = page
     const thread = threads.of(peerId)
     const isAwaited = this.openPeers.has(peerId) && thread.loading
     if (this.#spendAside(pageKey(peerId, page.before)) && !isAwaited) return
 
-    const isInitial = page.before === undefined && page.aroundId === undefined
+    const isInitial = isNewest(page)
+    const earlier = earlierThan(page, thread)
     threads.set(peerId, {
-      messages: upsertRows(thread.messages, page.messages, isInitial ? precedes(page, thread) : undefined),
+      messages: upsertRows(isInitial ? [] : thread.messages, page.messages, [...thread.earlier, ...thread.messages]),
+      earlier,
       hasMore: page.hasMore === true,
       loading: false,
       ...(isInitial && { readUpTo, readAt: readUpTo === null ? null : readAt, staleUpTo: null }),
     })
-    void opening.openRows(peerId, page.messages.map(({ id }) => id).reverse())
+    void this.#openPage(page)
+    if (earlier.length > 0) this.loadOlder(peerId)
+  }
+
+  async #openPage(page: HistoryPage): Promise<void> {
+    const { dms } = this
+    const { gen } = dms
+    const { withUserId: peerId, messages } = page
+    await dms.opening.openRows(peerId, messages.map(({ id }) => id).reverse())
+    if (!gen || !dms.live(gen) || !isNewest(page) || this.#newest.get(peerId) === 'read') return
+    this.#newest.set(peerId, 'read')
+    dms.flush()
   }
 
   #request(peerId: string, oldest?: Oldest): void {

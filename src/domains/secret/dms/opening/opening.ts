@@ -65,6 +65,8 @@ export class Opening extends Subject {
   }
 
   judgeAgain(peerId: string): void {
+    const { threads } = this.dms
+    if (threads.of(peerId).earlier.length > 0) threads.set(peerId, { earlier: [] })
     void this.#enqueue(peerId, (rows) => {
       for (const { id } of rows) this.#judged.delete(id)
       return rows.map(({ id }) => id).reverse()

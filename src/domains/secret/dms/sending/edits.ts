@@ -1,7 +1,8 @@
 import type { ServerFrameOf } from '../../../../../shared/frames/index.ts'
+import { SECRET_SENT_AT_SKEW_MS } from '../../../../../shared/secret/limits.ts'
 import { filterKept } from '../../../../ground/chat/identity.ts'
 import { headerOf } from '../rows.ts'
-import { frameHold, isBlocking } from '../standing.ts'
+import { frameHold, isBlocking, undoesChoice } from '../standing.ts'
 import { extraOf, type RefusedEdit, type SealRefusal, type SecretHeldEdit } from '../state.ts'
 import { Subject } from '../subject.ts'
 import { Turns } from '../turns.ts'
@@ -81,25 +82,28 @@ export class Edits extends Subject {
     this.#written.clear()
   }
 
-  waitingPeers(): string[] {
-    return this.#due().map(({ peerId }) => peerId)
+  /** What was not written on this connection. */
+  due(): SecretHeldEdit[] {
+    return this.held.filter((edit) => !this.#written.get(edit.frame.messageId)?.includes(numberOf(edit)))
   }
 
   flush(): void {
     const { dms } = this
     if (!dms.isReady) return
-    for (const edit of this.#due()) {
+    for (const edit of this.due()) {
       const { messageId } = edit.frame
-      const hold = frameHold(dms, edit.peerId, edit.frame)
-      if (hold === 'secret-held') void this.#reseal(edit)
+      const hold = frameHold(dms, edit)
+      if (hold === 'secret-held' || (hold === null && this.#isOutdated(edit))) void this.#reseal(edit)
       else if (hold === null && dms.send(edit.frame)) {
         this.#written.set(messageId, [...(this.#written.get(messageId) ?? []), numberOf(edit)])
       }
     }
   }
 
-  #due(): SecretHeldEdit[] {
-    return this.held.filter((edit) => !this.#written.get(edit.frame.messageId)?.includes(numberOf(edit)))
+  /** Receivers would flag its time for good, or it would undo a later choice about forwarding. */
+  #isOutdated(edit: SecretHeldEdit): boolean {
+    const sealedAt = headerOf(edit.frame)?.sentAt ?? 0
+    return this.dms.clock.now() - sealedAt > SECRET_SENT_AT_SKEW_MS || undoesChoice(this.dms, edit)
   }
 
   #hold(edit: SecretHeldEdit): void {
@@ -108,7 +112,7 @@ export class Edits extends Subject {
     this.flush()
   }
 
-  /** An edit for rosters that moved is neither sent as it was nor dropped. If refused, it waits for the next change. */
+  /** An outdated edit is neither sent as it was nor dropped. If its seal is refused, it waits for the next change. */
   async #reseal(edit: SecretHeldEdit): Promise<void> {
     const { messageId } = edit.frame
     const uuid = headerOf(edit.frame)?.uuid
@@ -132,9 +136,11 @@ export class Edits extends Subject {
     const editSeq = Math.max(this.#taken.get(messageId) ?? 0, ...numbers.map((number) => number ?? 0)) + 1
     this.#taken.set(messageId, editSeq)
 
-    const payload = { text, allowForwardOut: dms.threads.of(peerId).myAllowsOut, ...extra }
+    const allowsOut = dms.threads.of(peerId).myAllowsOut
+    const payload = { text, allowForwardOut: allowsOut, ...extra }
     const sealed = await sealFor(dms, dms.gen, peerId, { kind: 'edit', uuid, editSeq, payload })
     if (typeof sealed === 'string') return 'failed'
-    return { peerId, text, extra, frame: { type: 'secret-dm-edit', messageId, ...sealed } } satisfies SecretHeldEdit
+    const frame = { type: 'secret-dm-edit', messageId, ...sealed } as const
+    return { peerId, text, extra, allowsOut, frame } satisfies SecretHeldEdit
   }
 }

@@ -2,7 +2,7 @@ import type { ServerFrameOf } from '../../../../../shared/frames/index.ts'
 import { SECRET_SENT_AT_SKEW_MS } from '../../../../../shared/secret/limits.ts'
 import { filterKept, mapKept } from '../../../../ground/chat/identity.ts'
 import { headerOf } from '../rows.ts'
-import { frameHold } from '../standing.ts'
+import { frameHold, undoesChoice } from '../standing.ts'
 import type { SecretPendingSend, SendFrame } from '../state.ts'
 import { Subject } from '../subject.ts'
 
@@ -73,24 +73,37 @@ export class Queue extends Subject {
     this.set(mapKept(this.#entries, (entry) => (entry.state === 'sending' ? { ...entry, state: 'waiting' } : entry)))
   }
 
-  waitingPeers(): string[] {
-    return this.#entries.filter(isDue).map(({ peerId }) => peerId)
+  due() {
+    return this.#entries.filter(isDue)
   }
 
   flush(): void {
     const { dms } = this
     if (!dms.isReady) return
     const handed = new Map<string, boolean>()
-    for (const entry of this.#entries.filter(isDue)) {
-      const hold = hasAged(entry, dms.clock.now()) ? 'secret-stale' : frameHold(dms, entry.peerId, entry.frame)
-      if (hold === null) handed.set(entry.clientNonce, dms.send(entry.frame) || entry.sent === true)
-      else if (hold !== 'wait') void dms.sends.holdBack(entry, hold)
+    // By peer, since no message may pass an earlier one.
+    const [waiting, renewed, undone] = [new Set<string>(), new Set<string>(), new Set<string>()]
+    for (const entry of this.due()) {
+      const { peerId, text, sent = false } = entry
+      const hold = hasAged(entry, dms.clock.now()) ? 'secret-stale' : frameHold(dms, entry)
+      const undoes = undoesChoice(dms, entry)
+      if (hold === 'wait' || waiting.has(peerId)) waiting.add(peerId)
+      else if (hold) void dms.sends.holdBack(entry, hold)
+      else if (text && !sent && (undoes || renewed.has(peerId))) {
+        renewed.add(peerId)
+        dms.sends.renew(entry)
+      } else {
+        handed.set(entry.clientNonce, dms.send(entry.frame) || sent)
+        if (undoes) undone.add(peerId)
+        else if (!text) undone.delete(peerId) // a queued choice follows it
+      }
     }
     this.set(
       mapKept(this.#entries, (entry) => {
-        const sent = handed.get(entry.clientNonce)
-        return sent === undefined ? entry : { ...entry, state: 'sending', sent }
+        const isSent = handed.get(entry.clientNonce)
+        return isSent === undefined ? entry : { ...entry, state: 'sending', sent: isSent }
       }),
     )
+    for (const peerId of undone) void dms.sends.sendChoice(peerId, false)
   }
 }

@@ -24,7 +24,7 @@ const MINE = said('m', 'typo', { by: ME, replyTo: { fromUserId: 'kit', uuid: new
 const queued = ({ controller }: PlayedThreads) => controller.state.pending.map(({ state, reason }) => reason ?? state)
 
 async function echoSends(me: PlayedThreads) {
-  const rows = me.sentOf('secret-dm-send').map((frame, at) => ({
+  const rows = [...new Set(me.sentOf('secret-dm-send'))].map((frame, at) => ({
     ...storedRow(`s${at}`, frame, me.clock.now() + at),
     clientNonce: frame.clientNonce,
   }))
@@ -33,7 +33,13 @@ async function echoSends(me: PlayedThreads) {
 
 async function echoEdits(me: PlayedThreads) {
   for (const frame of me.sentOf('secret-dm-edit')) {
-    await me.hear({ type: 'dm-edited', messageId: 'm', body: '', editedAt: MINE.ts + 1, envelope: envelopeOf(frame) })
+    await me.hear({
+      type: 'dm-edited',
+      messageId: 'm',
+      body: '',
+      editedAt: me.clock.now() + 9,
+      envelope: envelopeOf(frame),
+    })
   }
 }
 
@@ -180,6 +186,15 @@ test('of two edits while the link drops the last wins, after a restart and a new
   expect(me.thread().messages[0]?.secretRow.replyTo).toBeDefined()
 })
 
+test('an edit that waited for more than ten minutes gets a new time', async () => {
+  const me = await openThread([MINE])
+  me.link.isUp = false
+  await me.controller.edit('kit', 'm', 'late')
+  await me.pass(601_000)
+  await me.connect()
+  expect(me.sentOf('secret-dm-edit').map((frame) => headerOf(frame)?.sentAt)).toEqual([me.clock.now()])
+})
+
 test('a refused edit gives its words back and is not sent again; an earlier one’s refusal leaves it', async () => {
   const me = await openThread([MINE])
   for (const text of ['once', 'twice']) await me.controller.edit('kit', 'm', text)
@@ -245,4 +260,31 @@ test('retrying a message from before forwarding was switched off doesn’t switc
   await me.page([])
   await land('retried', 2)
   expect([me.shown().at(-1), me.thread().myAllowsOut]).toEqual(['hello', false])
+})
+
+test.each([
+  ['switched forwarding off', false],
+  ['changed nothing', true],
+])('what waited over a restart, while another device %s, leaves the choice as it is', async (_, stays) => {
+  const thread = [MINE, allows('yes', true, 1, ME)]
+  const before = await openThread(thread)
+  await before.controller.send('kit', 'written')
+  before.link.isUp = false
+  await before.controller.send('kit', 'never written')
+  await before.controller.edit('kit', 'm', 'typo mended')
+  const queuedHeaders = before.controller.state.pending.map(({ frame }) => frame?.header)
+
+  const me = playThreads(before.disk)
+  await me.pass(60_000)
+  await me.connect()
+  expect([me.sentOf('secret-dm-send'), me.sentOf('secret-dm-edit')]).toEqual([[], []])
+  await me.page(stays ? thread : [...thread, allows('no', false, 2, ME)])
+  await me.pass(0)
+  const again = me.sentOf('secret-dm-send')
+  expect(queuedHeaders.map((header) => again.some((frame) => frame.header === header))).toEqual([true, stays])
+  expect(again.some((frame) => headerOf(frame)?.kind === 'control')).toBe(!stays)
+  await echoSends(me)
+  await echoEdits(me)
+  expect([me.thread().myAllowsOut, queued(me), me.disk.json]).toEqual([stays, [], 'null'])
+  expect(me.shown()).toEqual(expect.arrayContaining(['written', 'never written', 'typo mended']))
 })

@@ -4,7 +4,7 @@ import { newMessageUuid } from '../../../../../shared/secret/ids.ts'
 import { SECRET_SENT_AT_SKEW_MS } from '../../../../../shared/secret/limits.ts'
 import type { Generation } from '../core.ts'
 import { headerOf } from '../rows.ts'
-import { frameHold, isBlocking } from '../standing.ts'
+import { frameHold, isBlocking, undoesChoice } from '../standing.ts'
 import { extraOf, type SealRefusal, type SecretExtra, type SecretPendingSend, type SendFrame } from '../state.ts'
 import { Subject } from '../subject.ts'
 import { Turns } from '../turns.ts'
@@ -24,8 +24,6 @@ interface SealOptions {
 /** From words to a sealed entry of the queue. The seals for one peer take turns, so no message passes another. */
 export class Sends extends Subject {
   readonly #turns = new Turns()
-  /** The frames that were sealed while this account allowed forwarding out. */
-  readonly #allowing = new WeakSet<SendFrame>()
 
   async send(peerId: string, text: string, extra?: SecretExtra): Outcome {
     const { queue } = this.dms
@@ -50,16 +48,20 @@ export class Sends extends Subject {
     const entry = queue.find(clientNonce)
     if (!entry || (!entry.frame && entry.state !== 'failed') || entry.isResealing) return
     const isOutdated = entry.reason === 'secret-held' || entry.reason === 'secret-stale'
-    // As the newest message, it would switch forwarding back on.
-    const undoesChoice =
-      entry.frame && this.#allowing.has(entry.frame) && !this.dms.threads.of(entry.peerId).myAllowsOut
-    if (isOutdated || undoesChoice || frameHold(this.dms, entry.peerId, entry.frame) === 'secret-held') {
-      queue.patch(clientNonce, { isResealing: true })
-      void this.#reseal(entry).finally(() => queue.patch(clientNonce, { isResealing: undefined }))
-      return
+    if (isOutdated || undoesChoice(this.dms, entry) || frameHold(this.dms, entry) === 'secret-held') {
+      this.renew(entry)
+    } else {
+      queue.put({ ...entry, state: 'waiting', reason: undefined })
+      this.dms.resume()
     }
-    queue.put({ ...entry, state: 'waiting', reason: undefined })
-    this.dms.resume()
+  }
+
+  /** Seals the words for the chat as it is now. */
+  renew(entry: SecretPendingSend): void {
+    const { queue } = this.dms
+    const { clientNonce } = entry
+    queue.patch(clientNonce, { isResealing: true })
+    void this.#reseal(entry).finally(() => queue.patch(clientNonce, { isResealing: undefined }))
   }
 
   /** Words wait for a Retry. A choice has no row to retry it from, and a "no" must not get lost: it is renewed, once. */
@@ -141,8 +143,7 @@ export class Sends extends Subject {
     if (replaces && !dms.queue.find(replaces)) return null
     if (isChoice) dms.threads.set(peerId, { myAllowsOut: allow })
     const frame: SendFrame = { type: 'secret-dm-send', toUserId: peerId, clientNonce, ...sealed }
-    if (payload.allowForwardOut) this.#allowing.add(frame)
-    dms.queue.put({ ...entry, frame }, replaces)
+    dms.queue.put({ ...entry, frame, allowsOut: !isChoice && payload.allowForwardOut }, replaces)
     dms.flush()
     return null
   }

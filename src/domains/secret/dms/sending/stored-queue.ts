@@ -117,19 +117,21 @@ const readEntry: ReadRecord<SecretPendingSend> = ({ clientNonce, peerId, text, a
   if (!isStr(clientNonce, ID_MAX) || !isStr(peerId, ID_MAX) || !isStr(text, MAX_LONG_TEXT_LEN)) return null
   if (typeof at !== 'number' || !Number.isFinite(at)) return null
   if (state !== 'waiting' && state !== 'sending' && state !== 'failed') return null
-  const words = { clientNonce, peerId, text, at, extra: readExtra(stored.extra), sent: stored.sent === true }
+  const allowsOut = stored.allowsOut === true
+  const words = { clientNonce, peerId, text, at, allowsOut, extra: readExtra(stored.extra), sent: stored.sent === true }
   const frame = readFrame(stored.frame, peerId, clientNonce)
   if (!frame) return { ...words, state: 'failed', reason: 'secret-stale' }
   if (state !== 'failed') return { ...words, frame, state: 'waiting' }
   return { ...words, frame, state, reason: isStr(reason, REASON_MAX) ? reason : undefined }
 }
 
-const readEdit: ReadRecord<SecretHeldEdit> = ({ peerId, text, extra, frame }) => {
+const readEdit: ReadRecord<SecretHeldEdit> = ({ peerId, text, extra, allowsOut, frame }) => {
   if (!isStr(peerId, ID_MAX) || !isStr(text, MAX_LONG_TEXT_LEN) || !isRecord(frame)) return null
   const { type, messageId } = frame
   const sealed = readSealed(frame)
   if (type !== 'secret-dm-edit' || !isStr(messageId, ID_MAX) || !sealed) return null
-  return { peerId, text, extra: readExtra(extra), frame: { type, messageId, ...sealed } }
+  const said = { peerId, text, extra: readExtra(extra), allowsOut: allowsOut === true }
+  return { ...said, frame: { type, messageId, ...sealed } }
 }
 
 const newest = (list: unknown): unknown[] => (Array.isArray(list) ? list.slice(-ENTRIES_MAX) : [])

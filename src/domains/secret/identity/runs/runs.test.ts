@@ -3,6 +3,7 @@ import type { ServerFrame } from '../../../../../shared/frames/index.ts'
 import type { ProvisionStep } from '../../../../../shared/frames/secret.ts'
 import { certified, connectedSync, lateAnswer, listed, NUMBERS, SIGNED, uncertified } from '../test-sync.ts'
 import { secretRunText } from './texts.ts'
+import { canCancelRun } from './view.ts'
 
 const LINK = { sdId: 'desk', aPub: 'a', s: 'secret' }
 const KEY = { toSession: 'peer', key: 'key' }
@@ -65,6 +66,17 @@ test('a newcomer listens only to whom it answered, and is approved once the chai
   await connect()
   expect(run()?.phase).toBe('approved')
   expect(steps()).toEqual(['await', 'hello peer', 'confirm peer'])
+})
+
+test('once the new device is being added, Cancel no longer pretends to stop it', async () => {
+  const { controller, hear, run, vault } = await approving()
+  await hear(step('hello'))
+  await hear(step('confirm'))
+  controller.cancelRun()
+  expect([run()?.phase, canCancelRun(run())]).toEqual(['publishing', false])
+  vault.report = certified({ devices: [listed('desk'), listed('phone')] })
+  await hear(ACCEPTED)
+  expect(run()?.phase).toBe('done')
 })
 
 type Played = Awaited<ReturnType<typeof device>>

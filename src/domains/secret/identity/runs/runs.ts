@@ -94,7 +94,8 @@ export class Runs extends Subject {
 
   /** With `onlyLink`, only if the open run is still the one of that sign-in QR. */
   cancel(onlyLink?: LinkMaterial): void {
-    if (onlyLink && this.sync.state.run?.link?.s !== onlyLink.s) return
+    const { run } = this.sync.state
+    if ((onlyLink && run?.link?.s !== onlyLink.s) || run?.phase === 'publishing') return
     const counterparts = this.drop()
     if (counterparts.length === 0) this.provision({ step: 'abort' })
     this.#abort(counterparts)

@@ -56,3 +56,6 @@ const LIVE_PHASES: ReadonlySet<SecretRun['phase']> = new Set([
 ])
 
 export const runLive = (run: SecretRun | null): boolean => run !== null && LIVE_PHASES.has(run.phase)
+
+/** Once the list of devices is signed, the new device is on its way there, whatever the person presses. */
+export const canCancelRun = (run: SecretRun | null): boolean => runLive(run) && run?.phase !== 'publishing'

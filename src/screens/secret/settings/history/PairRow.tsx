@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { onSecretQrClosed, runLive } from '../../../../domains/secret/index.ts'
+import { canCancelRun, onSecretQrClosed, runLive } from '../../../../domains/secret/index.ts'
 import { SettingsNote, SettingsRow } from '../../../../ground/ui/rows/index.ts'
 import { Act } from '../../Act.tsx'
 import { outcomeText } from '../../use-act.ts'
@@ -16,7 +16,7 @@ export function PairRow({ state: { run }, actions, busy, act }: SectionProps) {
   )
 
   const control = pairing ? (
-    <Act label={HISTORY.lost.cancel} off={pairing.phase === 'publishing'} onAct={() => actions.cancelRun()} />
+    <Act label={HISTORY.lost.cancel} off={!canCancelRun(pairing)} onAct={() => actions.cancelRun()} />
   ) : (
     <Act label={WORDS.button} off={busy} onAct={() => act(async () => outcomeText(await actions.approvePair()))} />
   )
