@@ -4,6 +4,12 @@ import type { ClientFrame } from './frames/index.ts'
 export interface OutboxEntry {
   msg: ClientFrame
   queuedAt: number
+  /** It went to a socket before, and nobody knows whether it arrived. */
+  written?: boolean
+  /** What the server held of the values that it changes, when the person changed them. */
+  before?: object
+  /** It was given up because the same was changed elsewhere while it waited. */
+  overtaken?: boolean
 }
 
 const MAX_PERSISTED_OUTBOX = 200

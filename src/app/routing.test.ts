@@ -5,7 +5,7 @@ import type { ChatMessage } from '../../shared/frames/index.ts'
 import { groupOf } from '../domains/groups/test-groups.ts'
 import { useNotifications } from '../domains/notifications/index.ts'
 import { showSecretThread } from '../domains/secret/index.ts'
-import { countDroppedActions } from '../ground/gateway/dropped-actions.ts'
+import { countDroppedActions } from '../ground/gateway/outbox-policy.ts'
 import { DEFAULT_NOTIFICATION_PREFS } from '../ground/prefs/index.ts'
 import { gatewayRouting } from './routing.ts'
 
@@ -63,8 +63,9 @@ const LASTING = { ofAccount: false }
 
 test('every kind of action that was given up is told, also after a sign-out', () => {
   const { route, toast } = setUp()
-  route.onOutboxDrop?.({ ...countDroppedActions([]), messages: 2, edits: 1 })
+  route.onOutboxDrop?.({ ...countDroppedActions([]), messages: 2, edits: 1, overtaken: 1 })
   expect(toast.mock.calls).toEqual([
+    ['Something that you changed offline wasn’t sent, because it was changed elsewhere since.', 'warn'],
     ["2 messages couldn't be sent — they never left this device while you were offline.", 'error', LASTING],
     ["An edit couldn't be sent — it never left this device while you were offline.", 'error', LASTING],
   ])

@@ -7,7 +7,7 @@ import type { CallEvents, CallSession } from '../domains/calls/index.ts'
 import { groupLabel } from '../domains/groups/index.ts'
 import { channelTag, dmTag, groupTag, type Notifications, sdmTag } from '../domains/notifications/index.ts'
 import { SECRET_CHAT, secretThreadOnScreen } from '../domains/secret/index.ts'
-import type { DroppedActions } from '../ground/gateway/dropped-actions.ts'
+import type { ActionKind } from '../ground/gateway/frame-fates.ts'
 import { WAITS_OFFLINE } from '../ground/gateway/use-waiting-for-connection.ts'
 import type { ShowToast } from '../ground/ui/feedback/index.ts'
 import type { GatewayCallbacks } from './use-gateway.ts'
@@ -40,9 +40,11 @@ const DROPPED_NAMES = {
   sickReports: ['A sick report', 'sick reports'],
   decisions: ['A decision on a request', 'decisions on requests'],
   others: ['A change', 'changes'],
-} as const satisfies Record<keyof DroppedActions, [one: string, many: string]>
+} as const satisfies Record<ActionKind, [one: string, many: string]>
 
-function outboxDropNotice(count: number, kind: keyof DroppedActions): string {
+const OVERTAKEN = 'Something that you changed offline wasn’t sent, because it was changed elsewhere since.'
+
+function outboxDropNotice(count: number, kind: ActionKind): string {
   const [one, many] = DROPPED_NAMES[kind]
   return count === 1
     ? `${one} couldn't be sent — it never left this device while you were offline.`
@@ -70,7 +72,8 @@ export const gatewayRouting = (slot: Slot): GatewayCallbacks => ({
     slot.current?.toast(text, waits ? 'info' : 'error', { key: text })
   },
   onOutboxDrop(dropped) {
-    for (const kind of Object.keys(DROPPED_NAMES) as (keyof DroppedActions)[]) {
+    if (dropped.overtaken > 0) slot.current?.toast(OVERTAKEN, 'warn')
+    for (const kind of Object.keys(DROPPED_NAMES) as ActionKind[]) {
       // The queue may be given up with the session, so the news has to outlast the sign-out.
       if (dropped[kind] > 0) slot.current?.toast(outboxDropNotice(dropped[kind], kind), 'error', { ofAccount: false })
     }

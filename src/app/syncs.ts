@@ -16,13 +16,13 @@ import { desktopSecretDms, useDesktopSecrets, useSecretDmSync, useSecretSync } f
 import { type TimeEvents, useTimeSync, useWorkLocationSync } from '../domains/time/index.ts'
 import type { GatewayChannel } from '../ground/gateway/channel.ts'
 import type { GatewaySyncs } from '../ground/gateway/connection-host.ts'
+import { EPHEMERAL_TYPES, fateOf } from '../ground/gateway/frame-fates.ts'
 import { guarded } from '../ground/gateway/guarded.ts'
-import type { Slice } from '../ground/gateway/slice.ts'
-import { reportingUnsent } from '../ground/gateway/unsent-changes.ts'
+import type { Send, Slice } from '../ground/gateway/slice.ts'
 
 /** What the domains tell the root. Each is read when it is called, so a new callback rebuilds nothing. */
 export interface GatewayEvents
-  extends Omit<FriendSyncOptions, 'send'>,
+  extends Omit<FriendSyncOptions, 'send' | 'isLive'>,
     Partial<CallEvents>,
     GroupEvents,
     CommunityEvents,
@@ -30,8 +30,6 @@ export interface GatewayEvents
     CalendarEvents,
     MediaEvents,
     AiEvents {
-  /** A change was asked for without a connection. It waits for one, or is lost. */
-  onChangeUnsent?(waits: boolean): void
   onDirectMessage?: DmSyncOptions['onDirectMessage']
   onDmReadElsewhere?(peerId: string, upToTs: number): void
   /** Only for friends. `text` is empty when the message opened with warnings. */
@@ -49,8 +47,12 @@ export type DomainApis = ReturnType<typeof useGatewaySyncs>['apis']
 
 /** Every domain's slice over one channel. Each slice takes from `given` only the options that it declares. */
 export function useGatewaySyncs(channel: GatewayChannel, options: SyncOptions) {
-  const send = reportingUnsent(channel.send, (waits) => options.onChangeUnsent?.(waits))
-  const friends = useFriendSync({ ...options, send })
+  const send: Send = (frame) => {
+    const written = channel.send(frame)
+    if (!written && fateOf(frame).isTold) options.onChangeUnsent?.(!EPHEMERAL_TYPES.has(frame.type))
+    return written
+  }
+  const friends = useFriendSync({ ...channel, ...options, send })
   const quietRef = useRef<ReadonlySet<string>>(new Set())
   const { friendsRef, blockedIdsRef } = friends
   const given = { ...channel, ...options, send, friendsRef, blockedIdsRef }
@@ -116,6 +118,14 @@ const fanOut = (slices: readonly Slice<unknown>[]): Omit<GatewaySyncs, 'secretCa
   outboxDropped(entries) {
     for (const slice of slices) guarded('marking dropped sends', () => slice.outboxDropped?.(entries))
   },
+  subjectOf(frame, current) {
+    for (const slice of slices) {
+      const subject = slice.subjectOf?.(frame, current)
+      if (subject) return subject
+    }
+    return undefined
+  },
+  isDone: (frame) => slices.some((slice) => slice.isDone?.(frame)),
 })
 
 const apisOf = <Slices extends Record<string, Slice<unknown>>>(slices: Slices) =>

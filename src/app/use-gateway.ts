@@ -3,7 +3,7 @@ import type { OutboxEntry } from '../../shared/outbox.ts'
 import type { MuteSink } from '../domains/conversations/index.ts'
 import { desktopMediaHosts } from '../domains/media/index.ts'
 import { desktopAdapter, outboxDropSink } from '../ground/gateway/desktop-adapter.ts'
-import { countDroppedActions, type DroppedActions } from '../ground/gateway/dropped-actions.ts'
+import { countDroppedActions, type DroppedActions } from '../ground/gateway/outbox-policy.ts'
 import {
   type ConnectionOptions,
   useGatewayChannel,

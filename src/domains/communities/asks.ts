@@ -24,19 +24,25 @@ export function createAsks(clock: Clock) {
   const peeks = createPendingAsks(clock, PEEK_TIMEOUT_MS)
   /** The communities whose roster was loaded before the last reconnect. */
   const staleRosters = new Set<string>()
+  /** The channels whose overrides were. */
+  const staleOverrides = new Set<string>()
 
   return {
     rosters,
     overrides,
     peeks,
     staleRosters,
+    staleOverrides,
+    /** Whether this connection has listed the communities. */
+    isListed: false,
     forgetCommunity(communityId: string) {
       rosters.forget(communityId)
       overrides.forget(communityId)
       staleRosters.delete(communityId)
     },
     clear() {
-      for (const held of [rosters, overrides, peeks, staleRosters]) held.clear()
+      for (const held of [rosters, overrides, peeks, staleRosters, staleOverrides]) held.clear()
+      this.isListed = false
     },
   }
 }

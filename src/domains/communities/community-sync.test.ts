@@ -30,7 +30,10 @@ function testCommunities() {
     onCommunityError: vi.fn(),
     onChannelReadElsewhere: vi.fn(),
   }
-  const { state, actions, handle, reset } = createCommunitySync(() => options, { clock, random: () => 0.5 })
+  const { state, actions, handle, reset, subjectOf, isDone } = createCommunitySync(() => options, {
+    clock,
+    random: () => 0.5,
+  })
   const hear = (...frames: ServerFrame[]) => {
     for (const frame of frames) handle(parseFrame(JSON.stringify(frame)) ?? expect.unreachable())
   }
@@ -45,6 +48,8 @@ function testCommunities() {
     hear,
     connect,
     reset,
+    subjectOf,
+    isDone,
     get: state.get,
     counts: () => [state.get().channelUnread.talk ?? 0, state.get().channelMentionUnread.talk ?? 0],
     takeSent: () => options.send.mock.calls.splice(0).flat(),
@@ -227,6 +232,47 @@ test('retention drops old messages, their pins and their quoted words, with an h
   )
   expect(get().channelMessages.talk).toEqual([{ ...reply, replyTo: { id: old.id, deleted: true } }])
   expect([get().channelPins.talk, get().channelHasMore.talk]).toEqual([[], false])
+})
+
+test('a join whose answer was lost opens its community when the next connection lists it', () => {
+  const { hear, connect, acceptCommunityInvite, isDone, onCommunityCreated } = testCommunities()
+  const accept: ClientFrame = { type: 'community-invite-accept', code: 'A' }
+  hear({ type: 'community-invite-info', code: 'A', valid: true, communityId: 'joined' })
+  acceptCommunityInvite('A')
+  connect()
+  expect(isDone(accept)).toBe(false)
+  hear({ type: 'community-list', communities: [YARD, CLUB, communityOf('elsewhere'), communityOf('joined')] })
+  expect(isDone(accept)).toBe(true)
+  expect(onCommunityCreated.mock.calls).toMatchObject([[{ id: 'joined' }, false]])
+})
+
+test('after a reconnect a setting is known once the communities are listed, and an override once it was asked for', () => {
+  const { hear, connect, subjectOf, takeSent } = testCommunities()
+  const features: ClientFrame = { type: 'community-update', communityId, disabledFeatures: ['invites'] }
+  const bot: ClientFrame = { type: 'community-bot-install', communityId, botId: 'echo', permissions: 1 }
+  const override: ClientFrame = { type: 'channel-set-override', ...TALK, roleId: 'mod', allow: 1, deny: 0 }
+  const withRole = { ...YARD, roles: [roleOf('mod', 1)], disabledFeatures: ['voice'] }
+  const overrides = (deny: number): ServerFrame => ({
+    type: 'channel-overrides',
+    ...TALK,
+    overrides: [{ roleId: 'mod', allow: 0, deny }],
+  })
+  hear({ type: 'community-list', communities: [withRole] }, overrides(1))
+  connect()
+  const known = (current: boolean) => [features, bot, override].map((frame) => subjectOf(frame, current))
+  expect(known(true)).toEqual([undefined, undefined, undefined])
+  expect(known(false)).toMatchObject([
+    { disabledFeatures: ['voice'] },
+    { isInstalled: true, permissions: 3 },
+    { deny: 1 },
+  ])
+
+  hear({ type: 'community-list', communities: [{ ...withRole, bots: [] }] })
+  takeSent()
+  for (const _ of [1, 2]) expect(known(true)).toMatchObject([{}, { isInstalled: false }, undefined])
+  expect(takeSent()).toEqual([{ type: 'channel-overrides-req', ...TALK }])
+  hear(overrides(2))
+  expect(subjectOf(override, true)).toEqual({ allow: 0, deny: 2 })
 })
 
 test('a create and a join that are both pending each get their own community, whatever else is refused', () => {

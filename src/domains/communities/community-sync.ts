@@ -1,4 +1,4 @@
-import type { ChannelRef, ServerFrame } from '../../../shared/frames/index.ts'
+import type { ChannelRef, ClientFrame, ServerFrame } from '../../../shared/frames/index.ts'
 import { createMultiPartyChat, type MultiPartyKind } from '../../ground/chat/multi-party.ts'
 import type { ChatEnvironment } from '../../ground/chat/pending-sends.ts'
 import type { Send } from '../../ground/gateway/slice.ts'
@@ -11,6 +11,7 @@ import { handleCommunityFrame } from './frames.ts'
 import { createOutcomes } from './outcomes.ts'
 import { communityWithChannel, NO_RECORDS } from './records.ts'
 import { withRoster } from './roster-wait.ts'
+import { isDone, settingOf } from './settings.ts'
 import type { Communities, CommunitiesState, CommunitySyncOptions } from './types.ts'
 
 /** The account's communities, kept in step with the gateway. `options` is asked anew at every use. */
@@ -45,6 +46,8 @@ export function createCommunitySync(options: () => CommunitySyncOptions, environ
       slice.voice.set(null)
       slice.records.set(NO_RECORDS)
     },
+    subjectOf: (frame: ClientFrame, current: boolean) => settingOf(slice, frame, current),
+    isDone: (frame: ClientFrame) => isDone(slice.records.get(), frame),
     restoreOutbox: slice.chat.pending.restore,
     outboxDropped: slice.chat.pending.dropped,
   }

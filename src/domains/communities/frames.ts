@@ -25,7 +25,11 @@ export function handleCommunityFrame(slice: Communities, frame: ServerFrame): vo
 
 function endAsk({ asks }: Communities, frame: ServerFrame) {
   if (frame.type === 'community-invite-info') asks.peeks.forget(frame.code)
-  if (frame.type === 'community-overrides') asks.overrides.forget(frame.communityId)
+  if (frame.type === 'channel-overrides') asks.staleOverrides.delete(frame.channelId)
+  if (frame.type === 'community-overrides') {
+    asks.overrides.forget(frame.communityId)
+    for (const { channelId } of frame.channels) asks.staleOverrides.delete(channelId)
+  }
   if (frame.type === 'community-roster') {
     asks.rosters.forget(frame.communityId)
     asks.staleRosters.delete(frame.communityId)

@@ -40,19 +40,24 @@ export function onAuthOk(slice: Communities, { features }: ServerFrameOf<'auth-o
   const rosterAwaited = open !== undefined && asks.rosters.isUnanswered(open)
   asks.clear()
   for (const communityId of Object.keys(records.get().communityRosters)) asks.staleRosters.add(communityId)
+  for (const channelId of Object.keys(records.get().channelOverrides)) asks.staleOverrides.add(channelId)
   if (open !== undefined && (rosterAwaited || asks.staleRosters.has(open))) askForRoster(slice, open)
 }
 
 export function onList(slice: Communities, listed: readonly CommunityRecord[]): void {
-  const { records, chat, now } = slice
+  const { records, chat, outcomes, now } = slice
+  const held = records.get().communities
   const channels = listed.flatMap((community) => community.channels)
   const communityIds = new Set(listed.map(({ id }) => id))
   const channelIds = new Set(channels.map(({ id }) => id))
   pruneCommunities(slice, (id) => communityIds.has(id))
   pruneChannelState(slice, (id) => channelIds.has(id))
-  records.update((held) => patched(listed.reduce(withCommunity, held), { communitiesLoaded: true }))
+  records.update((all) => patched(listed.reduce(withCommunity, all), { communitiesLoaded: true }))
+  slice.asks.isListed = true
   for (const community of listed) chat.threads.update((threads) => withRetention(threads, community, now()))
   chat.reading.onServerCounts(channels)
+  // The answer to a create or a join may have been lost with its connection.
+  for (const community of listed) if (!held[community.id]) outcomes.onNewCommunity(community)
 }
 
 export function onUpsert(slice: Communities, community: CommunityRecord): void {

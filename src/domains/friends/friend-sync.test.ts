@@ -15,6 +15,8 @@ function setUp() {
   const clock = manualClock(1000)
   const options = {
     send: vi.fn((_frame: ClientFrame) => true),
+    isLive: vi.fn(() => true),
+    onChangeUnsent: vi.fn(),
     onFriendAccepted: vi.fn(),
     onFriendOnline: vi.fn(),
     onFriendRequest: vi.fn(),
@@ -116,6 +118,32 @@ test('a refusal shows until the next action that can be refused', () => {
   actions.updateProfile('Me', '')
   expect(state.get().friendError).toBeNull()
   expect(send.mock.lastCall).toStrictEqual([{ type: 'profile-update', displayName: 'Me' }])
+})
+
+test('a request is taken back only with a connection; a friend can be removed without one', () => {
+  const { actions, list, send, isLive, onChangeUnsent } = setUp()
+  list({ friends: [person('ada')], outgoing: [person('cy')] })
+  const removed = () => {
+    for (const userId of ['ada', 'cy']) actions.removeFriend(userId)
+    return send.mock.calls.splice(0).flatMap(([frame]) => ('userId' in frame ? frame.userId : []))
+  }
+  expect(removed()).toEqual(['ada', 'cy'])
+  isLive.mockReturnValue(false)
+  expect(removed()).toEqual(['ada'])
+  expect(onChangeUnsent.mock.calls).toEqual([[false]])
+})
+
+test('a request, an acceptance and a refusal are done once the lists show them', () => {
+  const { isDone, list } = setUp()
+  const frames: ClientFrame[] = [
+    { type: 'friend-request', username: 'CY #0001' },
+    { type: 'friend-respond', userId: 'ben', accept: true },
+    { type: 'friend-respond', userId: 'eve', accept: false },
+  ]
+  list({ incoming: [person('ben'), person('eve')] })
+  expect(frames.map(isDone)).toEqual([false, false, false])
+  list({ friends: [person('ben')], outgoing: [person('cy')] })
+  expect(frames.map(isDone)).toEqual([true, true, true])
 })
 
 test('every new connection is told a status other than online, until a timed busy runs out', () => {

@@ -1,10 +1,11 @@
 import type { Clock } from '../../../shared/clock.ts'
-import type { ClientFrame, ServerFrame, ServerFrameOf } from '../../../shared/frames/index.ts'
+import type { ClientFrame, ServerFrame, ServerFrameOf, UserRecord } from '../../../shared/frames/index.ts'
 import { patched } from '../../ground/state/records.ts'
 import { createStore } from '../../ground/state/store.ts'
 import {
   blockedIdsOf,
   cameOnline,
+  isDone,
   NO_BLOCKED,
   NO_FRIENDS,
   whoAccepted,
@@ -12,6 +13,7 @@ import {
   withPresence,
   withProfile,
 } from './lists.ts'
+import { ownSetting } from './own-settings.ts'
 import { type PresenceFrame, presenceFrame } from './presence-frame.ts'
 import type { FriendActions, FriendSyncOptions } from './types.ts'
 
@@ -21,6 +23,8 @@ export function createFriendSync(options: () => FriendSyncOptions, clock: Clock)
   let blockedIds = NO_BLOCKED
   /** Whose open request the person has been told of. */
   let announcedIds = new Set<string>()
+  /** The own account, as the server last sent it. */
+  let self: UserRecord | undefined
   /** Outlives a reset: every new connection starts as "online" and has to be told otherwise. */
   let advertised: Omit<PresenceFrame, 'type'> = { status: 'online' }
 
@@ -36,7 +40,12 @@ export function createFriendSync(options: () => FriendSyncOptions, clock: Clock)
   const actions: FriendActions = {
     addFriend: (username) => attempt({ type: 'friend-request', username }),
     respondFriend: (userId, accept) => attempt({ type: 'friend-respond', userId, accept }),
-    removeFriend: (userId) => attempt({ type: 'friend-remove', userId }),
+    removeFriend(userId) {
+      // A request that is accepted before its withdrawal arrives is a friendship, which the withdrawal would end.
+      const isRequest = state.get().outgoing.some((request) => request.userId === userId)
+      if (isRequest && options().isLive?.() === false) options().onChangeUnsent?.(false)
+      else attempt({ type: 'friend-remove', userId })
+    },
     blockUser: (userId) => attempt({ type: 'block-user', userId }),
     unblockUser: (userId) => attempt({ type: 'unblock-user', userId }),
     reportUser: (userId, reason) => send({ type: 'report-user', userId, reason }),
@@ -80,7 +89,11 @@ export function createFriendSync(options: () => FriendSyncOptions, clock: Clock)
 
   function handle(frame: ServerFrame) {
     switch (frame.type) {
+      case 'self-updated':
+        self = frame.self
+        break
       case 'auth-ok':
+        self = frame.self
         if (advertised.status !== 'online') {
           actions.setPresence(advertised.status, advertised.busyUntil, advertised.transfers)
         }
@@ -109,7 +122,10 @@ export function createFriendSync(options: () => FriendSyncOptions, clock: Clock)
     state,
     actions,
     handle,
+    subjectOf: (frame: ClientFrame) => self && ownSetting(self, frame),
+    isDone: (frame: ClientFrame) => isDone(state.get(), frame),
     reset() {
+      self = undefined
       blockedIds = NO_BLOCKED
       announcedIds.clear()
       state.set(NO_FRIENDS)

@@ -1,4 +1,5 @@
-import type { FriendRecord, Presence, ProfileRecord, ServerFrameOf } from '../../../shared/frames/index.ts'
+import type { ClientFrame, FriendRecord, Presence, ProfileRecord, ServerFrameOf } from '../../../shared/frames/index.ts'
+import { handleKey } from '../../../shared/handles.ts'
 import { keptIfEqual, mapKept, reconciled } from '../../ground/chat/identity.ts'
 import { pruneWhere } from '../../ground/chat/prune.ts'
 import { patched, withKey } from '../../ground/state/records.ts'
@@ -57,6 +58,14 @@ export const withLists = (state: FriendsState, lists: ServerFrameOf<'friend-list
 export function whoAccepted({ outgoing }: FriendsState, friends: readonly FriendRecord[]): FriendRecord[] {
   const asked = new Set(outgoing.map(idOf))
   return friends.filter((friend) => asked.has(friend.userId))
+}
+
+export function isDone({ friends, incoming, outgoing }: FriendsState, frame: ClientFrame): boolean {
+  if (frame.type === 'friend-request') {
+    return [...friends, ...outgoing].some(({ username }) => handleKey(username) === handleKey(frame.username))
+  }
+  if (frame.type !== 'friend-respond') return false
+  return (frame.accept ? friends : incoming).some(({ userId }) => userId === frame.userId) === frame.accept
 }
 
 export const withPresence = (state: FriendsState, frame: ServerFrameOf<'presence'>): FriendsState =>

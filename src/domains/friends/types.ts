@@ -40,6 +40,9 @@ export type FriendsApi = FriendsState & FriendActions
 
 export interface FriendSyncOptions {
   send: Send
+  isLive?(): boolean
+  /** A change was asked for without a connection. It waits for one, or is lost. */
+  onChangeUnsent?(waits: boolean): void
   onFriendRequest?(from: FriendRecord): void
   onFriendAccepted?(friend: FriendRecord): void
   /** From offline to online, and not on a phone. */

@@ -3,7 +3,6 @@ import type { ClientFrame, ServerFrame } from '../../../shared/frames/index.ts'
 import { MAX_FRAME_BYTES } from '../../../shared/limits.ts'
 import type { OutboxEntry } from '../../../shared/outbox.ts'
 import { GatewayClient } from './client.ts'
-import { CLAIM_BOUND_TYPES, DEDUPE_ON_FLUSH_TYPES, EPHEMERAL_TYPES, PRE_AUTH_TYPES } from './frame-fates.ts'
 import { OUTBOX_TTL_MS, readStoredOutbox } from './outbox-policy.ts'
 import { testNetwork } from './test-network.ts'
 
@@ -56,11 +55,6 @@ describe('what is written', () => {
     client.verifyLiveness()
     expect(written()).toEqual(['ping', 'dm-typing', 'secret-dm-send'])
     expect(client.outboxSize()).toBe(4)
-  })
-
-  test('the lists of fates agree with each other', () => {
-    expect([...PRE_AUTH_TYPES, ...CLAIM_BOUND_TYPES].filter((type) => !EPHEMERAL_TYPES.has(type))).toEqual([])
-    expect([...DEDUPE_ON_FLUSH_TYPES].filter((type) => EPHEMERAL_TYPES.has(type))).toEqual([])
   })
 
   test('without an account nothing is queued, and the socket is not condemned for lack of an answer', () => {
@@ -132,6 +126,29 @@ describe('the queue', () => {
     client.send({ type: 'dm-history-req', withUserId: 'bob' })
     for (let i = 0; i < 49; i++) client.send(dm('hi'))
     expect([bodies(seen.dropped), seen.stored.length]).toEqual([['dm-history-req'], 50])
+  })
+
+  test('a burst of mutes and read marks pushes no words out', () => {
+    const { client, seen } = connecting()
+    client.send(dm('words'))
+    for (let at = 0; at < 60; at++) {
+      client.send({ type: 'conversation-mute', convoId: `c${at}`, mutedUntil: 1 })
+      client.send({ type: 'dm-read', withUserId: 'bob', upToTs: at })
+    }
+    expect([seen.stored.length, bodies(seen.stored)[0]]).toEqual([50, 'words'])
+  })
+
+  test('a second edit of a message takes the place of the one that waits', () => {
+    const { client, seen } = connecting()
+    for (const [messageId, newBody] of [
+      ['a', 'first'],
+      ['b', 'other'],
+      ['a', 'second'],
+    ] as const) {
+      client.send({ type: 'dm-edit', messageId, newBody, baseEditedAt: 5 })
+    }
+    expect(seen.stored).toMatchObject([{ msg: { newBody: 'other' } }, { msg: { newBody: 'second' } }])
+    expect(seen.dropped).toEqual([])
   })
 
   test('a join cancels only the queued leave of its own call', () => {

@@ -5,6 +5,7 @@ import { fitsFrameCap, tooLongRefusal } from './frame-cap.ts'
 import { CLAIM_BOUND_TYPES, EPHEMERAL_TYPES, PRE_AUTH_TYPES } from './frame-fates.ts'
 import { guarded } from './guarded.ts'
 import { GatewayLink } from './liveness.ts'
+import type { SubjectOf } from './revision.ts'
 import { type OnOutboxDrop, type OutboxStore, SendQueue } from './send-queue.ts'
 import { type GatewayEnvironment, SYSTEM_ENVIRONMENT } from './socket.ts'
 
@@ -18,6 +19,7 @@ export class GatewayClient {
   onMessage = (_frame: ServerFrame): void => {}
   onPong = (): void => {}
   onClose = (): void => {}
+  subjectOf: SubjectOf = () => undefined
 
   private readonly link: GatewayLink
   private readonly outbox: SendQueue
@@ -30,7 +32,8 @@ export class GatewayClient {
     onOutboxDrop?: OnOutboxDrop,
     environment: GatewayEnvironment = SYSTEM_ENVIRONMENT,
   ) {
-    this.outbox = new SendQueue(environment.clock, outboxStore, onOutboxDrop)
+    const subjectOf: SubjectOf = (...asked) => this.subjectOf(...asked)
+    this.outbox = new SendQueue(environment.clock, subjectOf, outboxStore, onOutboxDrop)
     this.link = new GatewayLink(url, environment, {
       onOpen: () => this.onOpen(),
       onFrame: (frame) => this.deliver(frame),

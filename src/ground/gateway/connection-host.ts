@@ -1,7 +1,8 @@
-import type { ServerFrame, UserRecord } from '../../../shared/frames/index.ts'
+import type { ClientFrame, ServerFrame, UserRecord } from '../../../shared/frames/index.ts'
 import type { OutboxEntry } from '../../../shared/outbox.ts'
 import type { GatewayAdapter } from './adapter.ts'
 import type { SecretCapabilities } from './hello.ts'
+import type { SubjectOf } from './revision.ts'
 
 export type SignOutReason = 'expired' | 'revoked' | 'auth-failed'
 
@@ -11,6 +12,8 @@ export interface GatewaySyncs {
   resets: readonly (() => void)[]
   restoreOutbox(entries: readonly OutboxEntry[]): void
   outboxDropped(entries: readonly OutboxEntry[]): void
+  subjectOf?: SubjectOf
+  isDone?(frame: ClientFrame): boolean
   secretCapabilities(): SecretCapabilities
 }
 

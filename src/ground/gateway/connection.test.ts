@@ -4,7 +4,7 @@ import type { OutboxEntry } from '../../../shared/outbox.ts'
 import type { GatewayAdapter } from './adapter.ts'
 import { createGatewayChannel } from './channel.ts'
 import { createGatewayConnection } from './connection.ts'
-import { OUTBOX_TTL_MS } from './outbox-policy.ts'
+import { countDroppedActions, OUTBOX_TTL_MS } from './outbox-policy.ts'
 import { testNetwork } from './test-network.ts'
 
 const URL = 'wss://gateway.test'
@@ -240,6 +240,7 @@ describe('what else a person does', () => {
     run.channel.send(create('swallowed'))
     run.channel.send({ type: 'leave-type-archive', ...inCompany, typeId: 't1' })
     run.channel.send({ type: 'session-revoke', sessionId: 's2' })
+    run.channel.send({ type: 'file-offer', toUserId: 'bob', name: 'a', size: 1, mime: '', sha256: '', mode: 'p2p' })
     run.loseSocket()
     await run.signIn()
     expect([created(), run.disk.entries]).toEqual([[], []])
@@ -247,7 +248,104 @@ describe('what else a person does', () => {
       ['added a group'],
       ['changed your company’s settings'],
       ['signed out a device'],
+      ['offered a file'],
     ])
+  })
+
+  test('of several edits of a message only the newest is sent, whether the others were written or waited', async () => {
+    const run = launch()
+    const edit = (newBody: string) => run.channel.send({ type: 'dm-edit', messageId: 'm1', newBody })
+    await run.signIn()
+    edit('swallowed')
+    run.latest().drop()
+    for (const newBody of ['second', 'third']) edit(newBody)
+    run.untilNextSocket()
+    await run.signIn()
+    expect(run.latest().sent.flatMap(({ newBody }) => newBody ?? [])).toEqual(['third'])
+  })
+
+  test('a setting changed offline goes out once, over what the server holds then', async () => {
+    const run = launch()
+    let held: { disabledFeatures: string[] } | undefined = { disabledFeatures: [] }
+    Object.assign(run.host.syncs, { subjectOf: () => held })
+    const update = (disabledFeatures: string[]): ClientFrame => ({
+      type: 'community-update',
+      ...inCompany,
+      disabledFeatures,
+    })
+    const updates = () => run.latest().sent.filter(({ type }) => type === 'community-update')
+    run.channel.send(update(['reactions']))
+
+    held = undefined
+    await run.signIn()
+    run.latest().receive({ type: 'friend-list', friends: [], incoming: [], outgoing: [] })
+    expect([updates(), run.disk.entries.length]).toEqual([[], 1])
+    held = { disabledFeatures: ['invites'] }
+    run.latest().receive({ type: 'community-list', communities: [] })
+    expect(updates()).toEqual([update(['invites', 'reactions'])])
+
+    run.loseSocket()
+    await run.signIn()
+    expect([updates(), run.disk.entries]).toEqual([[], []])
+    expect(run.host.onUnconfirmed.mock.calls).toEqual([['changed a community’s settings']])
+  })
+
+  test('a setting that was changed elsewhere meanwhile is dropped, also after a restart, and the person is told', async () => {
+    const first = launch()
+    const holding = (enabled: boolean) => ({ subjectOf: () => ({ enabled }) })
+    Object.assign(first.host.syncs, holding(true))
+    first.channel.send({ type: 'set-read-receipts', enabled: false })
+    first.channel.send({ type: 'set-read-receipts', enabled: true })
+    await settle()
+    first.connection.stop()
+
+    const next = launch({}, first.disk)
+    Object.assign(next.host.syncs, holding(false))
+    await next.signIn()
+    next.latest().receive({ type: 'pong' })
+    expect(next.latest().sent.filter(({ type }) => type === 'set-read-receipts')).toMatchObject([{ enabled: false }])
+    expect(countDroppedActions(next.seen.dropped)).toMatchObject({ overtaken: 1, others: 0 })
+  })
+
+  const refusal = (type: string, ref: string) => ({ type: 'community-error', error: 'No.', for: type, ref })
+  const told = (run: ReturnType<typeof launch>) => run.seen.types.filter((type) => type === 'community-error').length
+
+  test('the refusal of what was written twice is no error when it is done; that of a second try is', async () => {
+    const first = launch()
+    const leave: ClientFrame = { type: 'community-leave', ...inCompany }
+    await first.signIn()
+    first.channel.send(leave)
+    first.connection.stop()
+
+    const run = launch({}, first.disk)
+    const isDone = vi.fn(() => false)
+    Object.assign(run.host.syncs, { isDone })
+    await run.signIn()
+    run.latest().receive(refusal('community-leave', 'elsewhere'))
+    run.latest().receive(refusal('community-leave', 'y'))
+    expect([told(run), isDone.mock.calls]).toEqual([2, [[leave]]])
+    isDone.mockReturnValue(true)
+    run.latest().receive(refusal('community-leave', 'y'))
+    expect(told(run)).toBe(2)
+    run.channel.send({ ...leave })
+    run.latest().receive(refusal('community-leave', 'y'))
+    expect(told(run)).toBe(3)
+  })
+
+  test('the refusal of a read is no error when an earlier connection carried the same read', async () => {
+    const run = launch()
+    const ask = (communityId: string) => run.channel.send({ type: 'community-roster-req', communityId })
+    await run.signIn()
+    ask('y')
+    run.latest().receive(refusal('community-roster-req', 'y'))
+    expect(told(run)).toBe(1)
+    run.loseSocket()
+    await run.signIn()
+    for (const communityId of ['y', 'z']) ask(communityId)
+    run.latest().receive(refusal('community-roster-req', 'y'))
+    expect(told(run)).toBe(1)
+    run.latest().receive(refusal('community-roster-req', 'z'))
+    expect(told(run)).toBe(2)
   })
 
   test('pongs that nobody asked for don’t show that a later reaction was read', async () => {

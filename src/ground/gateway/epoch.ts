@@ -1,5 +1,12 @@
 import { MAX_TIMER_MS } from '../../../shared/clock.ts'
-import type { IceServer, ServerFeatures, ServerFrame, ServerFrameOf } from '../../../shared/frames/index.ts'
+import { refusalRef } from '../../../shared/communities/refusals.ts'
+import type {
+  ClientFrame,
+  IceServer,
+  ServerFeatures,
+  ServerFrame,
+  ServerFrameOf,
+} from '../../../shared/frames/index.ts'
 import type { OutboxEntry } from '../../../shared/outbox.ts'
 import type { GatewayChannel } from './channel.ts'
 import { GatewayClient } from './client.ts'
@@ -38,6 +45,20 @@ function signOutReasonFor(rejection: string): SignOutReason | null {
   return rejection === 'session-expired' ? 'expired' : 'revoked'
 }
 
+/** Returns a test of whether a frame can be the one that was refused. */
+function refusedBy(refusal: ServerFrame): ((frame: ClientFrame) => boolean) | null {
+  switch (refusal.type) {
+    case 'friend-error':
+      return ({ type }) => type === 'friend-request' || type === 'friend-respond'
+    case 'group-error':
+      return ({ type }) => type === 'group-leave' || type === 'group-add-member'
+    case 'community-error':
+      return (frame) => frame.type === refusal.for && (refusal.ref ?? refusalRef(frame)) === refusalRef(frame)
+    default:
+      return null
+  }
+}
+
 /** One server address and one sign-in: writes each socket's hello, reads the session's frames, hands on the rest. */
 export class Epoch {
   private readonly serverUrl: string
@@ -66,6 +87,7 @@ export class Epoch {
       if (this.account !== 'signed-out') this.reportDropped(entries)
     }
     this.client = new GatewayClient(serverUrl, this.plain.queueStore, onQueueDrop, environment)
+    this.client.subjectOf = (...asked) => this.host.syncs.subjectOf?.(...asked)
     this.client.onOpen = () => void this.sayHello(this.client.watchSocket())
     this.client.onMessage = (frame) => this.receive(frame)
     this.client.onPong = () => this.plain.settleDelivered()
@@ -188,7 +210,18 @@ export class Epoch {
         this.tellAuth(frame.self)
         break
     }
+    if (this.isNoError(frame)) return
     this.handToSlices(frame)
+    // A setting that waited may have waited for this frame.
+    if (this.client.outboxSize() > 0) this.client.flushOutbox()
+  }
+
+  /** The refusal of what the page repeated by itself, where nobody waits for an answer any more. */
+  private isNoError(frame: ServerFrame): boolean {
+    const refuses = refusedBy(frame)
+    if (!refuses) return false
+    if (frame.type === 'community-error' && this.plain.isReread(frame)) return true
+    return this.plain.settleRepeat((repeat) => refuses(repeat) && this.host.syncs.isDone?.(repeat) === true)
   }
 
   private handToSlices(frame: ServerFrame): void {

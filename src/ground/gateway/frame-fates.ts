@@ -1,188 +1,373 @@
-// What becomes of a frame that can't be written now is part of the protocol. A type in none of these lists is durable:
-// queued, saved, and replayed after the next "auth-ok".
+// What becomes of a frame when no live connection can carry it, or when the connection that carried it died.
 import type { ClientFrame } from '../../../shared/frames/index.ts'
 
 /** Requests of the protocol that this client never makes. They have their fate all the same. */
 type UnsentType = 'bot-history-req' | 'bot-members-req' | 'bot-message-full-req' | 'set-ai-see-presence'
 
-type FrameTypes = ReadonlySet<ClientFrame['type'] | UnsentType>
+/** What a person does, in the words of the notice that it was given up. */
+export type ActionKind =
+  | 'messages'
+  | 'edits'
+  | 'deletions'
+  | 'reports'
+  | 'leaveRequests'
+  | 'hoursRequests'
+  /** Of being sick, or of being back. */
+  | 'sickReports'
+  /** On someone's request. */
+  | 'decisions'
+  /** Reactions, pins, friend requests, blocks, profile changes … */
+  | 'others'
 
+interface Fate {
+  /** Without a live connection it is dropped, or waits for one; "once" however often it was asked for. */
+  offline: 'dropped' | 'waits' | 'waits once'
+  /** It only asks. */
+  isRead?: true
+  /** A person did it, and it still counts later: it is written again until the server has read it. */
+  action?: ActionKind
+  /** No screen shows that it waits, or that nothing came of it, so the person is told. */
+  isTold?: true
+  /** It is never written twice. The person reads "The connection was lost while you …" instead. */
+  once?: string
+  /** It sets a whole value, so after a wait only what the person changed is laid over the value of that time. */
+  isRevised?: true
+  /** Of too many that wait, these are given up first. */
+  givesWay?: true
+  /** The newest with the same value in this field takes the place of those that wait. */
+  newestOf?: string
+}
+
+/** It means something only now, or whatever caused it causes it again. */
+const live: Fate = { offline: 'dropped' }
+/** The same, but written on any open socket. */
+const beforeLogin: Fate = { offline: 'dropped' }
+/** The same, but the server refuses it until the connection has claimed its secret device. */
+const ofDevice: Fate = { offline: 'dropped' }
+/** Asked again on every connection, by a screen or by a slice. */
+const reread: Fate = { ...live, isRead: true }
+/** Nothing asks these again after a reconnect, and an answer that never comes would look like an empty one. */
+const read: Fate = { offline: 'waits once', isRead: true, givesWay: true }
+const readMark: Fate = { offline: 'waits', givesWay: true }
+const hangUp: Fate = { offline: 'waits' }
+
+const followed = (action: ActionKind = 'others'): Fate => ({ offline: 'waits', action })
+const change: Fate = { ...followed(), isTold: true }
+const deletion: Fate = { ...change, action: 'deletions' }
+const edit: Fate = { ...change, action: 'edits', newestOf: 'messageId' }
+/** Written twice, it would exist twice. */
+const added = (what: string): Fate => ({ ...change, once: `added ${what}` })
+/** Written late or twice, these would undo what was decided since. */
+const decided = (once: string): Fate => ({ ...change, once })
+const changed = (what: string): Fate => ({ ...decided(`changed ${what}`), isRevised: true })
+const changedLive = (what: string): Fate => ({ ...live, isTold: true, once: `changed ${what}` })
+
+const aiSetting = changedLive('an AI setting')
+const companySetting = changedLive('your company’s settings')
+const privacySetting = changed('your privacy settings')
+const profile = changed('your profile')
+
+const FATES: Readonly<Record<ClientFrame['type'] | UnsentType, Fate>> = {
+  // The connection
+  hello: beforeLogin,
+  ping: beforeLogin,
+  'session-token-ack': live,
+  'turn-request': live,
+  'sessions-req': reread,
+  'session-revoke': { ...live, once: 'signed out a device' },
+  'session-revoke-others': { ...live, once: 'signed out your other devices' },
+
+  // Oneself and one's friends
+  'set-presence': live,
+  'profile-request': read,
+  'profile-update': profile,
+  'set-bio': profile,
+  'set-avatar-accent': { ...followed(), isRevised: true },
+  'set-custom-status': changed('your status'),
+  'set-scheduling-zone': changed('your time zone'),
+  'set-read-receipts': privacySetting,
+  'set-share-last-seen': privacySetting,
+  'avatar-upload-request': live,
+  'avatar-commit': followed(),
+  'avatar-clear': change,
+  'friend-request': change,
+  'friend-respond': change,
+  'friend-remove': decided('removed a friend or a request'),
+  'block-user': change,
+  'unblock-user': change,
+  'report-user': followed('reports'),
+
+  // Conversations
+  'conversation-hide': { ...followed(), newestOf: 'convoId' },
+  'conversation-mute': { ...followed(), newestOf: 'convoId', givesWay: true },
+  'message-full-req': live,
+  'message-search-req': live,
+  'dm-send': followed('messages'),
+  'dm-edit': edit,
+  'dm-delete': deletion,
+  'dm-react': change,
+  'dm-pin': change,
+  'dm-pins-req': read,
+  'dm-history-req': read,
+  'dm-read': readMark,
+  'dm-typing': live,
+
+  // Groups
+  'group-create': added('a group'),
+  'group-add-member': change,
+  'group-leave': change,
+  'group-ai-set': aiSetting,
+  'group-send': followed('messages'),
+  'group-edit': edit,
+  'group-delete': deletion,
+  'group-react': change,
+  'group-pin': change,
+  'group-pins-req': read,
+  'group-history-req': read,
+  'group-read': readMark,
+  'group-typing': live,
+
+  // Communities
+  'community-create': added('a community'),
+  'community-update': changed('a community’s settings'),
+  'community-delete': deletion,
+  'community-leave': change,
+  'community-transfer-owner': change,
+  'community-icon-upload-request': live,
+  'community-icon-commit': followed(),
+  'community-icon-clear': change,
+  'community-audit-req': read,
+  'community-roster-req': read,
+  'community-remove-member': change,
+  'community-ban': change,
+  'community-unban': change,
+  'community-bans-req': read,
+  'community-invite-create': added('an invite link'),
+  'community-invite-revoke': change,
+  'community-invite-accept': change,
+  'community-invite-list': read,
+  'community-invite-peek': read,
+
+  // … their roles and rights
+  'community-role-create': added('a role'),
+  'community-role-update': changed('a role'),
+  'community-role-delete': deletion,
+  'community-roles-reorder': changed('the order of roles'),
+  'community-member-roles': decided('changed someone’s roles'),
+  'community-overrides-req': read,
+  'channel-set-override': changed('a channel’s permissions'),
+  'channel-overrides-req': read,
+
+  // … and their channels
+  'channel-create': added('a channel'),
+  'channel-update': change,
+  'channel-delete': deletion,
+  'channel-reorder': change,
+  'channel-ai-set': aiSetting,
+  'channel-send': followed('messages'),
+  'channel-edit': edit,
+  'channel-delete-msg': deletion,
+  'channel-react': change,
+  'channel-pin': change,
+  'channel-pins-req': read,
+  'channel-history-req': read,
+  'channel-read': readMark,
+  'channel-typing': live,
+
+  // Bots
+  'community-bot-install': changed('a bot'),
+  'community-bot-uninstall': decided('removed a bot'),
+  'bot-list-req': reread,
+  'bot-peek-req': read,
+  'bot-history-req': read,
+  'bot-members-req': read,
+  'bot-message-full-req': live,
+  'command-invoke': live,
+  'command-recents-req': reread,
+  'commands-set': followed(),
+  'command-reply': followed(),
+
+  // Events
+  'community-events-req': reread,
+  'my-events-req': reread,
+  'community-event-create': added('an event'),
+  'community-event-update': change,
+  'community-event-delete': deletion,
+  'community-event-rsvp': change,
+  'community-event-invite': change,
+  'community-event-join': live,
+
+  // Calls
+  'call-invite': live,
+  'call-cancel': followed(),
+  'call-decline': followed(),
+  'call-promote': followed(),
+  'call-log': followed(),
+  'callback-request': followed(),
+  'callback-dismiss': followed(),
+  'dm-call-join': live,
+  'dm-call-leave': hangUp,
+  'group-call-join': live,
+  'group-call-leave': hangUp,
+  'voice-join': live,
+  'voice-leave': hangUp,
+
+  // Files between friends
+  'file-offer': { ...live, once: 'offered a file' },
+  'file-accept': followed(),
+  'file-decline': followed(),
+  'file-cancel': followed(),
+  'file-complete': followed(),
+  'file-relay-request': live,
+  'file-relay-done': followed(),
+  'file-relay-fetch': live,
+  'file-relay-ack': followed(),
+
+  // Attachments
+  'media-upload-request': live,
+  'media-fetch': read,
+  'media-rerequest': live,
+  'media-history-req': read,
+  'media-usage-req': read,
+  'media-remove-server-copy': { ...followed('deletions'), offline: 'waits once' },
+  'device-key-register': live,
+  'media-key-wrap': live,
+  'media-key-bad': live,
+  'chan-epoch-commit': live,
+  'chan-epoch-wrap': live,
+  'chan-epoch-bad': live,
+  'media-have': live,
+  'media-reserve-request': live,
+  'media-reserve-done': live,
+  'media-reserve-bad': live,
+  'media-direct-status-req': live,
+  'media-direct-want': live,
+  'media-direct-done': live,
+  'report-evidence-copy': live,
+  'report-evidence-upload-req': live,
+  'report-evidence-uploaded': live,
+
+  // Secret chats, which keep their own unsent messages
+  'secret-device-claim': live,
+  'secret-identity-publish': live,
+  'secret-roster-publish': live,
+  'secret-identity-reset': live,
+  'secret-roster-req': live,
+  'secret-status-req': live,
+  'secret-provision': live,
+  'secret-recovery-restore': live,
+  'secret-recovery-req': live,
+  'secret-hk-bundles-req': live,
+  'secret-hk-retained-req': live,
+  'secret-pair-redeem': live,
+  'secret-dm-send': ofDevice,
+  'secret-dm-edit': ofDevice,
+  'secret-hk-backfill': ofDevice,
+  'secret-backfill-page-req': ofDevice,
+  'secret-key-seals-req': ofDevice,
+  'secret-pair-ticket-req': ofDevice,
+  'secret-ct-req': ofDevice,
+  'secret-hk-bundle-put': ofDevice,
+  'secret-key-seal-put': ofDevice,
+  'secret-seal-request': ofDevice,
+
+  // AI tools
+  'ai-token-list-req': reread,
+  'ai-token-create': live,
+  'ai-token-update': aiSetting,
+  'ai-token-revoke': change,
+  'ai-activity-req': reread,
+  'ai-activity-delete': deletion,
+  'ai-draft-send': followed(),
+  'ai-draft-discard': followed(),
+  'ai-permission-list-req': reread,
+  'ai-permission-set': change,
+  'ai-permission-quiet': aiSetting,
+  'ai-permission-presence': aiSetting,
+  'ai-permission-ask': live,
+  'ai-reach-req': reread,
+  'set-ai-allow-all': aiSetting,
+  'set-ai-see-presence': live,
+
+  // Leave
+  'leave-types-req': read,
+  'leave-balance-req': read,
+  'leave-setup-list-req': read,
+  'leave-member-approved-req': read,
+  'leave-request-list-req': read,
+  'team-absences-req': read,
+  'leave-payroll-req': live, // each answer is listed in the audit log
+  'leave-request': followed('leaveRequests'),
+  'leave-request-decide': followed('decisions'),
+  'leave-request-cancel': followed(),
+  'leave-request-reverse': followed(),
+  'leave-type-set': companySetting,
+  'leave-type-archive': companySetting,
+  'leave-entitlement-set': companySetting,
+  'leave-carry-policy-set': companySetting,
+  'leave-payout-add': companySetting,
+  'leave-payout-delete': companySetting,
+
+  // Hours and holidays
+  'member-schedule-list-req': read,
+  'member-schedule-impact-req': live,
+  'schedule-deviation-list-req': read,
+  'schedule-corrections-req': read,
+  'schedule-request-list-req': read,
+  'working-rules-req': read,
+  'holiday-calendars-req': read,
+  'holiday-template-preview-req': live,
+  'schedule-deviation-set': followed('hoursRequests'),
+  'schedule-change-request': followed('hoursRequests'),
+  'schedule-change-decide': followed('decisions'),
+  'schedule-request-cancel': followed(),
+  'member-schedule-set': companySetting,
+  'member-schedule-delete': companySetting,
+  'community-schedule-policy-set': companySetting,
+  'community-member-position-set': companySetting,
+  'working-rules-set': companySetting,
+  'working-rules-default-set': companySetting,
+  'working-rules-delete': companySetting,
+  'holiday-calendar-set': companySetting,
+  'holiday-calendar-delete': companySetting,
+  'holiday-day-override': companySetting,
+  'holiday-rule-set': companySetting,
+  'holiday-rule-delete': companySetting,
+
+  // Being sick
+  'sick-reports-req': read,
+  'sick-member-reports-req': read,
+  'sick-report': { ...followed('sickReports'), offline: 'waits once' }, // a second one would be refused
+  'sick-recovered': followed('sickReports'),
+  'sick-ack': followed(),
+  'sick-step-set': followed(),
+  'sick-allowance-set': companySetting,
+  'sick-allowance-default-set': companySetting,
+  'sick-retention-set': companySetting,
+
+  // Work places
+  'work-locations-req': read,
+  'work-offices-req': read,
+  'work-patterns-req': read,
+  'work-location-set': followed(),
+  'work-pattern-set': followed(),
+  'work-office-set': companySetting,
+  'work-office-delete': companySetting,
+  'work-limit-set': companySetting,
+  'work-locations-policy-set': companySetting,
+}
+
+const typesWhere = (holds: (fate: Fate) => boolean): ReadonlySet<string> =>
+  new Set(Object.entries(FATES).flatMap(([type, fate]) => (holds(fate) ? type : [])))
+
+/** Dropped without a live connection, never queued. */
+export const EPHEMERAL_TYPES = typesWhere(({ offline }) => offline === 'dropped')
 /** Written on any open socket. */
-export const PRE_AUTH_TYPES: FrameTypes = new Set(['hello', 'ping'])
+export const PRE_AUTH_TYPES = typesWhere((fate) => fate === beforeLogin)
+/** Not written between the hello and "auth-ok" either. */
+export const CLAIM_BOUND_TYPES = typesWhere((fate) => fate === ofDevice)
+/** Queued at most once for each request. */
+export const DEDUPE_ON_FLUSH_TYPES = typesWhere(({ offline }) => offline === 'waits once')
 
-/** Ephemeral, and not written between the hello and "auth-ok" either: the server refuses them before the claim. */
-export const CLAIM_BOUND_TYPES: FrameTypes = new Set([
-  'secret-dm-send',
-  'secret-dm-edit',
-  'secret-hk-backfill',
-  'secret-backfill-page-req',
-  'secret-key-seals-req',
-  'secret-pair-ticket-req',
-  'secret-ct-req',
-  'secret-hk-bundle-put',
-  'secret-key-seal-put',
-  'secret-seal-request',
-])
-
-/** Dropped, never queued. */
-export const EPHEMERAL_TYPES: FrameTypes = new Set([
-  // The answer is large and its cache doesn't outlive a restart; the caller waits for a live connection instead.
-  'message-full-req',
-  'bot-message-full-req',
-  // They belong to one socket.
-  'ping',
-  'hello',
-  // A replay would announce what has passed.
-  'set-presence',
-  'dm-typing',
-  'group-typing',
-  'channel-typing',
-  // Call gestures mean something only when made.
-  'call-invite',
-  'group-call-join',
-  'voice-join',
-  'dm-call-join',
-  // Their waiter gives up after 20 s; a grant replayed later would reach nobody, or the wrong waiter.
-  'file-offer',
-  'file-relay-request',
-  'file-relay-fetch',
-  'avatar-upload-request',
-  'community-icon-upload-request',
-  'media-upload-request',
-  // Each is sent again by its cause, or its waiter gives up.
-  'device-key-register',
-  'media-key-wrap',
-  'media-key-bad',
-  'chan-epoch-commit',
-  'chan-epoch-wrap',
-  'chan-epoch-bad',
-  // Bound to this connection's proof of possession, or asked again on every new socket.
-  'secret-device-claim',
-  'secret-identity-publish',
-  'secret-roster-publish',
-  'secret-identity-reset',
-  'secret-roster-req',
-  'secret-status-req',
-  'secret-provision',
-  // Valid only once the socket has claimed its device; secret chats keep their own queue.
-  'secret-dm-send',
-  'secret-dm-edit',
-  // Bound to a connection or to a ticket of 60 s, or asked again by whoever needs the answer.
-  'secret-recovery-restore',
-  'secret-recovery-req',
-  'secret-key-seals-req',
-  'secret-key-seal-put',
-  'secret-seal-request',
-  'secret-hk-bundles-req',
-  'secret-hk-bundle-put',
-  'secret-hk-retained-req',
-  'secret-backfill-page-req',
-  'secret-hk-backfill',
-  'secret-ct-req',
-  'secret-pair-ticket-req',
-  'secret-pair-redeem',
-  // A tap whose waiter gives up, or an answer to an ask that the server repeats.
-  'media-rerequest',
-  'media-have',
-  'media-reserve-request',
-  'media-reserve-done',
-  'media-reserve-bad',
-  // The server asks again for what is missing; a replay could name an expired upload address.
-  'report-evidence-copy',
-  'report-evidence-upload-req',
-  'report-evidence-uploaded',
-  // Direct media sessions end with the socket.
-  'media-direct-status-req',
-  'media-direct-want',
-  'media-direct-done',
-  // Every answer records an export in the audit log.
-  'leave-payroll-req',
-  // A replayed revoke would also end sessions signed in since.
-  'sessions-req',
-  'session-revoke',
-  'session-revoke-others',
-  // Confirms only the token pushed on that same socket.
-  'session-token-ack',
-  // Asked again on every new socket.
-  'bot-list-req',
-  // A switch sent later could reverse a change made since; a new token's secret would reach no waiting pane.
-  'ai-token-list-req',
-  'ai-permission-list-req',
-  'ai-token-create',
-  'ai-activity-req',
-  'ai-token-update',
-  'ai-permission-quiet',
-  'set-ai-see-presence',
-  'group-ai-set',
-  'channel-ai-set',
-  'ai-permission-presence',
-  'set-ai-allow-all',
-  'ai-reach-req',
-  'ai-permission-ask',
-  // A replayed join would open a room for nobody; the reads are asked again.
-  'community-event-join',
-  'community-events-req',
-  'my-events-req',
-  // A replayed command would run for nobody.
-  'command-invoke',
-  'command-recents-req',
-  // Asked again on every new socket.
-  'turn-request',
-  // Live searches and previews, whose stale answers are discarded.
-  'message-search-req',
-  'member-schedule-impact-req',
-  'holiday-template-preview-req',
-])
-
-/**
- * Reads that nothing asks again after a reconnect, so they are durable; but each waits only once, or a pane opened
- * many times during an outage would push the person's own messages out of the queue.
- */
-export const DEDUPE_ON_FLUSH_TYPES: FrameTypes = new Set([
-  // Conversations and rosters.
-  'profile-request',
-  'dm-history-req',
-  'dm-pins-req',
-  'group-history-req',
-  'group-pins-req',
-  'community-roster-req',
-  // Time, leave and schedules.
-  'member-schedule-list-req',
-  'leave-types-req',
-  'leave-balance-req',
-  'holiday-calendars-req',
-  'working-rules-req',
-  'leave-request-list-req',
-  'leave-setup-list-req',
-  'leave-member-approved-req',
-  'team-absences-req',
-  'work-locations-req',
-  'work-offices-req',
-  'work-patterns-req',
-  'sick-reports-req',
-  'sick-member-reports-req',
-  'schedule-request-list-req',
-  'schedule-deviation-list-req',
-  'schedule-corrections-req',
-  // The service would refuse a second report, and tell the member to end the first.
-  'sick-report',
-  // Channels and communities.
-  'channel-history-req',
-  'channel-pins-req',
-  'channel-overrides-req',
-  'community-overrides-req',
-  // Media; removing the same server copy twice changes nothing.
-  'media-history-req',
-  'media-usage-req',
-  'media-remove-server-copy',
-  'media-fetch',
-  // Administration.
-  'community-invite-list',
-  'community-invite-peek',
-  'community-audit-req',
-  'community-bans-req',
-  // Bots.
-  'bot-peek-req',
-  'bot-history-req',
-  'bot-members-req',
-])
+/** The stored queue may hold a type of a later version, which is kept like any action. */
+export const fateOf = ({ type }: ClientFrame): Fate => (Object.hasOwn(FATES, type) ? FATES[type] : followed())

@@ -1,8 +1,9 @@
 import type { ClientFrame } from '../../../shared/frames/index.ts'
 import { queuedFrame } from '../../../shared/frames/queued.ts'
-import { orElse, recordOf, time, UNSOUND } from '../../../shared/frames/readers.ts'
+import { flag, optional, orElse, recordOf, time, UNSOUND } from '../../../shared/frames/readers.ts'
+import { isRecord } from '../../../shared/json.ts'
 import type { OutboxEntry } from '../../../shared/outbox.ts'
-import { DEDUPE_ON_FLUSH_TYPES } from './frame-fates.ts'
+import { type ActionKind, DEDUPE_ON_FLUSH_TYPES, fateOf } from './frame-fates.ts'
 
 const MAX_OUTBOX = 50
 export const OUTBOX_TTL_MS = 24 * 60 * 60_000
@@ -25,7 +26,12 @@ export const nextStamp = (held: readonly { queuedAt: number }[], now: number): n
   Math.max(now, ...held.map(({ queuedAt }) => queuedAt + 1))
 
 /** A frame without a usable time counts as very old, and so expires. */
-const storedEntry = recordOf<OutboxEntry>({ msg: queuedFrame, queuedAt: orElse(time, 0) })
+const storedEntry = recordOf<Omit<OutboxEntry, 'overtaken'>>({
+  msg: queuedFrame,
+  queuedAt: orElse(time, 0),
+  written: optional(flag),
+  before: optional((value) => (isRecord(value) ? value : UNSOUND)),
+})
 
 /** Leaves out what holds no sound frame. */
 export function readStoredOutbox(stored: readonly unknown[]): OutboxEntry[] {
@@ -58,25 +64,51 @@ function requestKey(frame: ClientFrame): string {
   return JSON.stringify(fields.sort(([a], [b]) => (a < b ? -1 : 1)))
 }
 
-export function isQueuedRead(entries: readonly OutboxEntry[], frame: ClientFrame): boolean {
+export function isQueuedOnce(entries: readonly OutboxEntry[], frame: ClientFrame): boolean {
   if (!DEDUPE_ON_FLUSH_TYPES.has(frame.type)) return false
   const key = requestKey(frame)
   return entries.some(({ msg }) => msg.type === frame.type && requestKey(msg) === key)
 }
 
-/** Writes that wait only once, as the reads do. */
-const DEDUPED_WRITES: ReadonlySet<ClientFrame['type']> = new Set(['media-remove-server-copy', 'sick-report'])
+/** Whether `frame` makes up for an older one, as a second edit of a message does for the first. */
+export function replaces(frame: ClientFrame, older: ClientFrame): boolean {
+  const { newestOf } = fateOf(frame)
+  return newestOf !== undefined && older.type === frame.type && fieldsOf(older)[newestOf] === fieldsOf(frame)[newestOf]
+}
 
-/** Of too many, the oldest reads go first: a screen can ask again, but what the person did would be lost. */
-export function splitOverflow(entries: readonly OutboxEntry[]) {
-  const isRead = ({ msg: { type } }: OutboxEntry) => DEDUPE_ON_FLUSH_TYPES.has(type) && !DEDUPED_WRITES.has(type)
-  const readsFirst = [...entries.filter(isRead), ...entries.filter((entry) => !isRead(entry))]
-  const dropped = readsFirst.slice(0, -MAX_OUTBOX)
-  return { kept: entries.filter((entry) => !dropped.includes(entry)), dropped }
+/** Of too many, reads, read marks, mutes and what `isSpare` accepts go first, and then the oldest. */
+export function splitOverflow(entries: readonly OutboxEntry[], isSpare = (_entry: OutboxEntry) => false) {
+  const givesWay = (entry: OutboxEntry) => fateOf(entry.msg).givesWay === true || isSpare(entry)
+  const inOrder = [...entries.filter(givesWay), ...entries.filter((entry) => !givesWay(entry))]
+  const dropped = new Set(inOrder.slice(0, -MAX_OUTBOX))
+  return { kept: entries.filter((entry) => !dropped.has(entry)), dropped: [...dropped] }
 }
 
 export function dedupeOutbox(entries: readonly OutboxEntry[]) {
   const kept: OutboxEntry[] = []
-  for (const entry of entries) if (!isQueuedRead(kept, entry.msg)) kept.push(entry)
+  for (const entry of entries) if (!isQueuedOnce(kept, entry.msg)) kept.push(entry)
   return { kept, collapsed: entries.length - kept.length }
+}
+
+export type DroppedActions = Record<ActionKind | 'overtaken', number>
+
+/** What the person did that will never reach the server. Lost reads and read marks aren't counted. */
+export function countDroppedActions(entries: readonly OutboxEntry[]): DroppedActions {
+  const counts: DroppedActions = {
+    messages: 0,
+    edits: 0,
+    deletions: 0,
+    reports: 0,
+    leaveRequests: 0,
+    hoursRequests: 0,
+    sickReports: 0,
+    decisions: 0,
+    others: 0,
+    overtaken: 0,
+  }
+  for (const { msg, overtaken } of entries) {
+    const kind = overtaken ? 'overtaken' : fateOf(msg).action
+    if (kind) counts[kind] += 1
+  }
+  return counts
 }

@@ -1,22 +1,50 @@
-import type { ClientFrame, ServerFrame } from '../../../shared/frames/index.ts'
+import { refusalRef } from '../../../shared/communities/refusals.ts'
+import type { ClientFrame, ClientFrameOf, ServerFrame, ServerFrameOf } from '../../../shared/frames/index.ts'
 import type { OutboxEntry } from '../../../shared/outbox.ts'
-import { isAction } from './dropped-actions.ts'
+import { fateOf } from './frame-fates.ts'
 import { guarded } from './guarded.ts'
-import { nextStamp, oldestFirst, splitExpiredHeld, splitOverflow } from './outbox-policy.ts'
+import { nextStamp, oldestFirst, replaces, splitExpiredHeld, splitOverflow } from './outbox-policy.ts'
 import type { OnOutboxDrop, OutboxStore } from './send-queue.ts'
 import type { Send } from './slice.ts'
-import { isTracked, onceOnly, plainSendNonce, plainSettledNonce } from './tracked-frames.ts'
 
 /** A message is tracked under its nonce. Anything else has none, and is tracked under the frame object. */
 type Key = string | ClientFrame
 
+const isMessage = (frame: ClientFrame): frame is ClientFrameOf<'dm-send' | 'group-send' | 'channel-send'> =>
+  frame.type === 'dm-send' || frame.type === 'group-send' || frame.type === 'channel-send'
+
+const plainSendNonce = (frame: ClientFrame): string | null => (isMessage(frame) && frame.clientNonce) || null
+
 const keyOf = (frame: ClientFrame): Key => plainSendNonce(frame) ?? frame
+
+/** Kept until the server answers it or is known to have read it. Without a nonce, a message could be shown twice. */
+function isTracked(frame: ClientFrame): boolean {
+  const { action, once } = fateOf(frame)
+  return isMessage(frame) ? plainSendNonce(frame) !== null : (action ?? once) !== undefined
+}
+
+function plainSettledNonce(frame: ServerFrame): string | undefined {
+  switch (frame.type) {
+    case 'dm':
+    case 'group-message':
+    case 'channel-message':
+      return frame.message.clientNonce
+    case 'dm-rejected':
+    case 'group-rejected':
+    case 'channel-rejected':
+      return frame.clientNonce
+    default:
+      return undefined
+  }
+}
 
 interface TrackedSend {
   /** Its `queuedAt` is when the send was first made. */
   entry: OutboxEntry
   /** It went to a socket, and is not in the client's queue now. */
   written: boolean
+  /** It went to more than one socket, so the server may have done it before it refuses it. */
+  isRepeat: boolean
   /** Whether the server is known to have read it since it was last written. Not asked of a message, which is echoed. */
   isDelivered?(): boolean
 }
@@ -42,6 +70,8 @@ export class PlainOutbox {
   private readonly options: PlainOutboxOptions
   private readonly tracked = new Map<Key, TrackedSend>()
   private queue: readonly OutboxEntry[] = []
+  /** The reads that were written, as a refusal names them, and whether an earlier socket took them too. */
+  private readonly reads = new Map<string, boolean>()
   /** A save before the last run's queue has been read back would replace it. */
   private persistReady = false
   private dirty = false
@@ -57,7 +87,7 @@ export class PlainOutbox {
 
   /** Whether something that the person did may not have reached the server yet. */
   get holdsActions(): boolean {
-    return this.heldEntries().some(({ msg }) => isAction(msg.type))
+    return this.heldEntries().some(({ msg }) => fateOf(msg).action !== undefined)
   }
 
   has(nonce: string): boolean {
@@ -67,6 +97,7 @@ export class PlainOutbox {
   /** A frame that the writer queues instead comes back through `queueStore`. */
   send(frame: ClientFrame, write: Send): boolean {
     const written = write(frame)
+    if (written && fateOf(frame).isRead) this.noteRead(frame)
     if (!written || this.closed || !isTracked(frame)) return written
     this.track({ msg: frame, queuedAt: nextStamp(this.heldEntries(), this.now()) }, true)
     this.trimToCap()
@@ -83,11 +114,24 @@ export class PlainOutbox {
     this.settle([...this.tracked].filter(([, send]) => send.isDelivered?.()).map(([key]) => key))
   }
 
+  /** Whether the page only repeated a read that an earlier socket had carried. */
+  isReread({ for: type, ref }: ServerFrameOf<'community-error'>): boolean {
+    return type !== undefined && this.reads.get(ref === undefined ? type : `${type}|${ref}`) === true
+  }
+
+  /** Whether the server refuses something that was written again, and that `isDone` already. It counts as settled then. */
+  settleRepeat(isDone: (frame: ClientFrame) => boolean): boolean {
+    const repeat = [...this.tracked].find(([, { isRepeat, entry }]) => isRepeat && isDone(entry.msg))
+    if (repeat) this.settle([repeat[0]])
+    return repeat !== undefined
+  }
+
   socketLost(): void {
+    for (const read of this.reads.keys()) this.reads.set(read, true)
     const unconfirmed = new Set<string>()
     for (const [key, { entry, written }] of this.tracked) {
-      const what = written ? onceOnly(entry.msg) : null
-      if (what === null) continue
+      const what = written ? fateOf(entry.msg).once : undefined
+      if (what === undefined) continue
       this.tracked.delete(key)
       unconfirmed.add(what)
     }
@@ -141,19 +185,35 @@ export class PlainOutbox {
   private queueSaved(queue: readonly OutboxEntry[]): void {
     if (this.closed) return
     this.queue = queue
-    // What left the queue was written, unless the client reports it dropped.
-    for (const { entry, written } of this.tracked.values()) if (!written) this.track(entry, true)
+    const queuedKeys = new Set(queue.map(({ msg }) => keyOf(msg)))
+    for (const [key, { entry, written }] of this.tracked) {
+      if (queuedKeys.has(key)) continue
+      if (queue.some(({ msg }) => replaces(msg, entry.msg))) this.tracked.delete(key)
+      // What left the queue was written, unless the client reports it dropped.
+      else if (!written) this.track(entry, true)
+    }
     for (const entry of queue) this.track(entry, false)
     this.trimToCap()
     this.persist()
+  }
+
+  private noteRead(frame: ClientFrame): void {
+    for (const name of [frame.type, `${frame.type}|${refusalRef(frame)}`]) {
+      if (!this.reads.has(name)) this.reads.set(name, false)
+    }
   }
 
   private track(entry: OutboxEntry, written: boolean): void {
     const key = keyOf(entry.msg)
     if (!isTracked(entry.msg)) return
     const isDelivered = written && key === entry.msg ? this.options.watchDelivery?.() : undefined
-    if (isDelivered?.()) this.tracked.delete(key)
-    else this.tracked.set(key, { entry: this.withFirstTime(entry), written, isDelivered })
+    if (isDelivered?.()) {
+      this.tracked.delete(key)
+      return
+    }
+    const first = this.asFirstMade(entry)
+    const isRepeat = written && first.written === true
+    this.tracked.set(key, { entry: written ? { ...first, written } : first, written, isRepeat, isDelivered })
   }
 
   private settle(keys: readonly Key[]): void {
@@ -170,21 +230,24 @@ export class PlainOutbox {
     return this.tracked.size < before
   }
 
-  private withFirstTime(entry: OutboxEntry): OutboxEntry {
-    const first = this.tracked.get(keyOf(entry.msg))?.entry.queuedAt
-    return first !== undefined && first < entry.queuedAt ? { msg: entry.msg, queuedAt: first } : entry
+  /** With the time of the first try, and whether there was one. */
+  private asFirstMade(entry: OutboxEntry): OutboxEntry {
+    const first = this.tracked.get(keyOf(entry.msg))?.entry
+    if (!first) return entry
+    const queuedAt = Math.min(first.queuedAt, entry.queuedAt)
+    return { ...entry, queuedAt, ...(first.written && { written: true }) }
   }
 
   /** Those that can be written again. */
   private writtenEntries(): OutboxEntry[] {
     const written = [...this.tracked.values()].filter((send) => send.written).map((send) => send.entry)
-    return oldestFirst(written.filter(({ msg }) => onceOnly(msg) === null))
+    return oldestFirst(written.filter(({ msg }) => fateOf(msg).once === undefined))
   }
 
-  /** Unanswered sends share the queue's limit. Its reads give way first, by being left out of the stored copy. */
+  /** Unanswered messages share the queue's limit. Its reads give way first, by being left out of the stored copy. */
   private trimToCap(): void {
-    const written = this.writtenEntries()
-    const dropped = splitOverflow([...written, ...this.queue]).dropped.filter((entry) => written.includes(entry))
+    const messages = this.writtenEntries().filter(({ msg }) => isMessage(msg))
+    const dropped = splitOverflow([...messages, ...this.queue]).dropped.filter((entry) => messages.includes(entry))
     if (this.untrack(dropped)) this.options.onDrop?.(dropped)
   }
 
@@ -195,7 +258,7 @@ export class PlainOutbox {
   }
 
   private heldEntries(): OutboxEntry[] {
-    const queued = this.queue.map((entry) => this.withFirstTime(entry))
+    const queued = this.queue.map((entry) => this.asFirstMade(entry))
     const written = this.writtenEntries()
     // Of the same millisecond, the one that was written already is the older.
     return written.length > 0 ? oldestFirst([...written, ...queued]) : queued
@@ -203,6 +266,7 @@ export class PlainOutbox {
 
   private writeHost(): void {
     this.dirty = false
-    guarded('saving the queue', () => this.options.save?.(splitOverflow(this.heldEntries()).kept))
+    const hasProbablyArrived = ({ msg, written = false }: OutboxEntry) => written && !isMessage(msg)
+    guarded('saving the queue', () => this.options.save?.(splitOverflow(this.heldEntries(), hasProbablyArrived).kept))
   }
 }

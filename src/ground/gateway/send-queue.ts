@@ -1,17 +1,20 @@
 import type { Clock } from '../../../shared/clock.ts'
 import type { ClientFrame } from '../../../shared/frames/index.ts'
 import type { OutboxEntry } from '../../../shared/outbox.ts'
+import { fateOf } from './frame-fates.ts'
 import { guarded } from './guarded.ts'
 import {
   dedupeOutbox,
   dropSupersededTeardown,
-  isQueuedRead,
+  isQueuedOnce,
   nextStamp,
   oldestFirst,
+  replaces,
   splitExpiredHeld,
   splitExpiredOutbox,
   splitOverflow,
 } from './outbox-policy.ts'
+import { revised, type SubjectOf } from './revision.ts'
 
 export interface OutboxStore {
   /** Given the whole queue after every change; never waited for. */
@@ -27,10 +30,12 @@ export class SendQueue {
   private readonly clock: Clock
   private readonly store: OutboxStore | undefined
   private readonly onDrop: OnOutboxDrop | undefined
+  private readonly subjectOf: SubjectOf
   private entries: readonly OutboxEntry[] = []
 
-  constructor(clock: Clock, store?: OutboxStore, onDrop?: OnOutboxDrop) {
+  constructor(clock: Clock, subjectOf: SubjectOf, store?: OutboxStore, onDrop?: OnOutboxDrop) {
     this.clock = clock
+    this.subjectOf = subjectOf
     this.store = store
     this.onDrop = onDrop
   }
@@ -39,11 +44,13 @@ export class SendQueue {
     return this.entries.length
   }
 
-  /** False when the same read waits already. */
+  /** False when the same waits already, and once is enough. */
   add(frame: ClientFrame): boolean {
-    if (isQueuedRead(this.entries, frame)) return false
+    if (isQueuedOnce(this.entries, frame)) return false
     const queuedAt = nextStamp([...(this.store?.alsoHeld?.() ?? []), ...this.entries], this.clock.now())
-    this.replace([...this.entries, { msg: frame, queuedAt }])
+    const before = fateOf(frame).isRevised ? this.subjectOf(frame, false) : undefined
+    const others = this.entries.filter(({ msg }) => !replaces(frame, msg))
+    this.replace([...others, { msg: frame, queuedAt, ...(before && { before }) }])
     return true
   }
 
@@ -61,16 +68,21 @@ export class SendQueue {
     return kept.filter((entry) => this.entries.includes(entry))
   }
 
-  /** Empties the queue, and returns the frames that are still worth writing. */
+  /** Takes out and returns the frames that are still worth writing. A setting stays until it can be revised. */
   takeForReplay(): ClientFrame[] {
-    if (this.entries.length === 0) return []
     const fresh = splitExpiredHeld(this.entries, this.clock.now())
-    this.replace([])
-    this.report(fresh.dropped)
     const { kept, collapsed } = dedupeOutbox(fresh.kept)
+    const judged = kept.map((entry) => ({ entry, frame: this.asOfNow(entry) }))
+    const staying = judged.filter(({ frame }) => frame === undefined).map(({ entry }) => entry)
+    if (staying.length === this.entries.length) return []
+
+    const overtaken = judged.filter(({ frame }) => frame === null)
+    this.replace(staying)
+    this.report([...fresh.dropped, ...overtaken.map(({ entry }) => ({ ...entry, overtaken: true }))])
+    const frames = judged.flatMap(({ frame }) => frame ?? [])
     const duplicates = collapsed > 0 ? ` (${collapsed} duplicate request(s) collapsed)` : ''
-    if (kept.length > 0) console.info(`[gateway] flushing ${kept.length} queued message(s)${duplicates}`)
-    return kept.map(({ msg }) => msg)
+    if (frames.length > 0) console.info(`[gateway] flushing ${frames.length} queued message(s)${duplicates}`)
+    return frames
   }
 
   abandon(): void {
@@ -82,6 +94,13 @@ export class SendQueue {
   /** Empties the queue in memory only: the store keeps its copy for the next client. */
   release(): void {
     this.entries = []
+  }
+
+  /** Undefined while the server hasn't told what the frame changes; null when someone else has changed it. */
+  private asOfNow({ msg, before }: OutboxEntry): ClientFrame | null | undefined {
+    if (!before) return msg
+    const now = this.subjectOf(msg, true)
+    return now && revised(msg, before, now)
   }
 
   private replace(entries: readonly OutboxEntry[]): void {

@@ -4,6 +4,7 @@ import type { OutboxEntry } from '../../../shared/outbox.ts'
 import { useLatest } from '../state/latest.ts'
 import { type Source, useSelected, withActions } from '../state/source.ts'
 import { useOnce } from '../state/store.ts'
+import type { SubjectOf } from './revision.ts'
 
 /** Answers whether the frame was written to an open socket just now; otherwise it was queued, dropped or refused. */
 export type Send = (frame: ClientFrame) => boolean
@@ -17,6 +18,10 @@ export interface Slice<Api> {
   restoreOutbox?(entries: readonly OutboxEntry[]): void
   /** These frames were given up and will never be sent. */
   outboxDropped?(entries: readonly OutboxEntry[]): void
+  /** For the settings that this slice holds. */
+  subjectOf?: SubjectOf
+  /** Whether what the frame asks for is already so. */
+  isDone?(frame: ClientFrame): boolean
 }
 
 /** A slice without React: a store, actions that never change, and the handlers. */

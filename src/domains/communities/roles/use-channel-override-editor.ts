@@ -60,12 +60,10 @@ export function useChannelOverrideEditor(
     everyoneOverride: everyone && liveOf(everyone.id),
     liveOf,
     changes: changed.map(({ label }) => label),
-    /** Whole masks are sent. Out of the outbox, hours later, they would undo what others have changed since. */
-    needsConnection: !online,
     selfLockoutRisk: !!current?.managed && triStateOf(draft, PERM.VIEW) === 'deny' && !scope.canGrantAll,
     setBit: (bit: number, state: TriState) => edit((held) => withTriState(held, bit, state)),
     save() {
-      if (!current || !dirty || !online) return
+      if (!current || !dirty) return
       api.setChannelOverride(community.id, channel.id, current.id, draft.allow, draft.deny)
       awaitEcho(draft)
     },

@@ -4,7 +4,6 @@ import { bitsLostByRoleEdit } from '../../../../shared/communities/masks.ts'
 import type { CommunityRecord } from '../../../../shared/frames/index.ts'
 import { EVERYONE_PINNED_PERMS } from '../../../../shared/permissions.ts'
 import { useCommunitiesApi } from '../context.ts'
-import { useOnline } from './echo-wait.ts'
 import { useEchoedDraft } from './echoed-draft.ts'
 import { changeLabels, draftFromRole, newRoleDraft, rebaseRoleDraft, rolePatch } from './role-draft.ts'
 import { useSelfLossGuard } from './role-guards.ts'
@@ -22,7 +21,6 @@ interface FormSetting {
 export function useRoleForm({ community, scope, myRoleIds, everyoneMask, selection }: FormSetting) {
   const { selected, selectedRole: role } = selection
   const updateRole = useCommunitiesApi((api) => api.updateRole)
-  const online = useOnline()
   const isCompany = isCompanyCommunity(community.kind)
   const editable = !role || canEditRole(role, scope)
 
@@ -38,18 +36,14 @@ export function useRoleForm({ community, scope, myRoleIds, everyoneMask, selecti
   const selfLoss = bitsLostByRoleEdit({ ...standing, roleId: selected, draft: mask })
   const { confirmLoss, ...guard } = useSelfLossGuard(`${selected} ${mask}`, selfLoss, isCompany)
 
-  // The whole mask is sent. Out of the outbox, hours later, it would undo what others have changed since.
-  const needsConnection = role !== undefined && 'permissions' in patch && !online
-
   return {
     ...echoed,
     ...guard,
     editable,
     dirty,
-    needsConnection,
     changes: role ? changeLabels(patch, serverWillHave, isCompany) : ['New role'],
     save() {
-      if (!echoed.draft.name.trim() || selection.createPending || needsConnection) return
+      if (!echoed.draft.name.trim() || selection.createPending) return
       if (!role) return selection.create(echoed.draft)
       if (!dirty || !confirmLoss()) return
       updateRole(community.id, role.id, patch)

@@ -17,7 +17,7 @@ import { type SaveInterrupt, SettingsRow, SettingsSaveBar, SettingsSection } fro
 import { ChannelIcon } from './ChannelIcon.tsx'
 import styles from './ChannelPermissionsEditor.module.css'
 import heading from './channel-title.module.css'
-import { LiveWarning, LockNote, LockReason, OFFLINE_REASON } from './notes.tsx'
+import { LiveWarning, LockNote, LockReason } from './notes.tsx'
 import { PermRow } from './PermRow.tsx'
 
 const INHERIT_HINT =
@@ -87,7 +87,6 @@ export function ChannelPermissionsEditor(props: ChannelPermissionsEditorProps) {
             changes={ed.changes}
             saving={ed.saving}
             saved={ed.saved}
-            blocked={ed.needsConnection ? OFFLINE_REASON : undefined}
             interrupt={interruptOf(ed, close)}
             onSave={ed.save}
             onDiscard={ed.discard}

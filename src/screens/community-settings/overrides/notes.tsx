@@ -3,8 +3,6 @@ import type { ReactNode } from 'react'
 import { SettingsNote } from '../../../ground/ui/rows/index.ts'
 import styles from './notes.module.css'
 
-export const OFFLINE_REASON = 'You’re offline, so permissions can’t be saved yet'
-
 /** A note that is spoken when it appears. Keep it mounted: without content it takes no room. */
 export function LiveWarning({ hidden, children }: { hidden?: boolean; children: ReactNode }) {
   return (

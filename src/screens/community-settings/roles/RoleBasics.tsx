@@ -7,7 +7,7 @@ import type { RoleRecord } from '../../../../shared/frames/index.ts'
 import { MAX_ROLE_NAME_LEN } from '../../../../shared/limits.ts'
 import { plural } from '../../../../shared/text.ts'
 import type { RoleEditorModel } from '../../../domains/communities/index.ts'
-import { Button, Field, styleVariables } from '../../../ground/ui/controls/index.ts'
+import { Button, Field, REPEATABLE, styleVariables } from '../../../ground/ui/controls/index.ts'
 import { SettingsRow, SettingsSection } from '../../../ground/ui/rows/index.ts'
 import { LiveWarning } from '../overrides/notes.tsx'
 import { holdersOf } from './by-name.ts'
@@ -134,6 +134,7 @@ function MoveButton({ ed, direction, whyNot }: WithModel & { direction: -1 | 1; 
   const [Icon, label] = direction < 0 ? [ArrowUp, 'Move up'] : [ArrowDown, 'Move down']
   return (
     <Button
+      {...REPEATABLE}
       type="button"
       variant="ghost"
       aria-disabled={whyNot ? true : undefined}

@@ -1,7 +1,6 @@
 import { isolate } from '../../../../shared/bidi.ts'
 import { NEW_ROLE, type RoleEditorModel } from '../../../domains/communities/index.ts'
 import { type SaveInterrupt, type SaveMessage, SettingsSaveBar } from '../../../ground/ui/rows/index.ts'
-import { OFFLINE_REASON } from '../overrides/notes.tsx'
 import type { WithModel } from './RoleMarks.tsx'
 
 export function RoleSaveBar({ ed }: WithModel) {
@@ -26,10 +25,9 @@ export function RoleSaveBar({ ed }: WithModel) {
   )
 }
 
-function blockedReason({ createPending, draft, needsConnection }: RoleEditorModel): string | undefined {
+function blockedReason({ createPending, draft }: RoleEditorModel): string | undefined {
   if (createPending) return 'Creating…'
-  if (!draft.name.trim()) return 'Name the role first'
-  return needsConnection ? OFFLINE_REASON : undefined
+  return draft.name.trim() ? undefined : 'Name the role first'
 }
 
 function lossWarning({ selfLossText, losesThisPane }: RoleEditorModel): SaveMessage {

@@ -118,18 +118,13 @@ describe('saving a role', () => {
     expect(writes()).toEqual([crewUpdate({ permissions: PERM.INVITE })])
   })
 
-  test('offline, permissions are not saved, and a rename waits without being called lost', () => {
+  test('a save made offline waits without being called lost', () => {
     const { writes, setOnline } = openPane()
     setOnline(false)
     flip('Kick members')
     press('Save')
-    expect([writes(), says(/You’re offline/)]).toEqual([[], true])
-
-    press('Discard')
-    typeName('Deck')
-    press('Save')
     pass(10 * ECHO_WAIT_MS)
-    expect([writes(), says('Saving…')]).toEqual([[crewUpdate({ name: 'Deck' })], true])
+    expect([writes(), says('Saving…')]).toEqual([[crewUpdate({ permissions: CREW.permissions | PERM.KICK })], true])
   })
 
   test('@everyone keeps VIEW, and warns of a power that every member would get', () => {
@@ -258,14 +253,9 @@ describe('channel access', () => {
     expect([says(/Couldn’t load/), says('Loading channels…')]).toEqual([false, true])
   })
 
-  test('an override is not saved offline, and then goes out on top of what others changed', () => {
-    const { hear, writes, setOnline } = openBridge()
-    setOnline(false)
+  test('a save goes out on top of what others changed', () => {
+    const { hear, writes } = openBridge()
     choose('Send messages', 'Deny')
-    press('Save')
-    setOnline(true)
-    expect(writes()).toEqual([])
-
     hear({ type: 'channel-overrides', ...overridesOf(0, PERM.VIEW) })
     expect(says(/Someone else changed this role’s overrides/)).toBe(true)
     press('Save')
