@@ -50,6 +50,8 @@ test('a mute reaches the second device; a closed conversation goes on both and r
   await expect(menuItem(laptop, 'Unmute conversation')).toBeVisible()
   await choose(laptop, 'Close group')
   await onBoth((page) => expect(conversationRow(page, 'Crew')).toBeHidden())
+  service.post(bea.id, ada.id, 'Are you coming?')
+  await expect(conversationRow(desk, 'Bea').getByRole('img', { name: '1 unread' })).toBeVisible()
   await conversationRow(desk, 'Bea').focus()
   await desk.keyboard.press('Shift+F10')
   await choose(desk, 'Close DM')

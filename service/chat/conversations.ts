@@ -22,20 +22,19 @@ const mutes = storedTable<ConversationMute[]>('mutes')
 const runningMutes = (ctx: Context, userId: string) =>
   (mutes(ctx).get(userId) ?? []).filter(({ mutedUntil }) => mutedUntil > ctx.clock.now())
 
-/** Unread messages keep a conversation listed: a closing that was queued offline must not hide them. */
+/** A closed conversation stays closed, also with unread messages, until something new happens in it. */
 function summaryOf(ctx: Context, seat: Seat): ConversationSummary | undefined {
   const kind = seat.kind.name
   if (kind === 'channel') return undefined // its community's record lists it
-  const counts = countsOf(ctx, seat)
   const { listedAt } = sideOf(ctx, seat)
-  if (listedAt === undefined && counts.unread === 0) return undefined
+  if (listedAt === undefined) return undefined
   const last = messagesOf(ctx, seat.threadKey).at(-1)
   const lastCall = seat.kind.callsAt?.(ctx, seat).at(-1)
   return {
     id: seat.convoId,
     kind,
-    ...counts,
-    lastActivityTs: Math.max(last?.ts ?? 0, lastCall?.ts ?? 0) || (listedAt ?? 0),
+    ...countsOf(ctx, seat),
+    lastActivityTs: Math.max(last?.ts ?? 0, lastCall?.ts ?? 0) || listedAt,
     lastMessage: last && {
       fromUserId: last.fromUserId,
       body: snippetOf(last.body),

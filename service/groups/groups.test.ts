@@ -154,8 +154,9 @@ test('members see each other’s presence, name and profile, until one blocks th
   expect(service.groups(ada.id)[0]?.members[2]?.status).toBe('away')
 })
 
-test('a closed group returns with the next message', async () => {
+test('a closed group returns with the next message, not for those that were unread', async () => {
   const { b, ada, ben, service, groupId } = await trio()
+  service.postInGroup(ada.id, groupId, 'unread')
   b.send({ type: 'conversation-hide', convoId: groupId, hidden: true })
   await b.take()
   expect(service.conversations(ben.id)).toEqual([])

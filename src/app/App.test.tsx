@@ -11,6 +11,7 @@ import { readDraft, secretDraftKey, writeDraft } from '../domains/drafts/index.t
 import { testNetwork } from '../ground/gateway/test-network.ts'
 import { isConversationMuted, MUTE_FOREVER, markOnboarded, SK, writeText } from '../ground/prefs/index.ts'
 import { createStore } from '../ground/state/store.ts'
+import { UNREAD_MS } from '../ground/ui/controls/index.ts'
 import { ConfirmProvider, ToastProvider } from '../ground/ui/feedback/index.ts'
 import type { CallScreen } from '../screens/call/CallScreen.tsx'
 import { DmThreadHost } from '../screens/chats/index.ts'
@@ -135,8 +136,12 @@ const rail = () => within(screen.getByRole('navigation', { name: 'Conversations'
 const ringFrom = (from: FriendRecord): ServerFrame => ({ type: 'call-invite-in', roomId: 'r1', from, kind: 'video' })
 const hangUp = () => calls.change(AT_HOME)
 
+/** Until then, a press was meant for what the dialog covers. */
+const untilRead = () => act(() => new Promise((resolve) => setTimeout(resolve, UNREAD_MS)))
+
 async function callIlvo() {
   await receive(ringFrom(ilvo))
+  await untilRead()
   await press('Answer with video')
   await vi.waitFor(() => expect(calls.engine.line.enter).toHaveBeenCalled())
   await act(async () => {})
@@ -146,6 +151,14 @@ async function greet(self: UserRecord) {
   markOnboarded(self.id)
   await act(async () => network.latest().accept())
   await receive({ type: 'auth-ok', self }, { type: 'friend-list', friends: [ilvo, noor], incoming: [], outgoing: [] })
+}
+
+async function signIn(self: UserRecord) {
+  markOnboarded(self.id)
+  main.serve(CH.auth.login, () => ({ status: 200, body: { self }, remembered: true }))
+  await userEvent.type(screen.getByLabelText('Email'), 'someone@example.com')
+  await userEvent.type(screen.getByLabelText('Password'), 'password{Enter}')
+  await greet(self)
 }
 
 async function start() {
@@ -368,12 +381,24 @@ test('an ended session leaves no card or question; the next person gets their ow
   screen.getByText('This device was signed out.')
   expect([shown(), screen.queryByRole('dialog')]).toEqual([[], null])
 
-  main.serve(CH.auth.login, () => ({ status: 200, body: { self: TEUN }, remembered: true }))
-  await userEvent.type(screen.getByLabelText('Email'), 'teun@example.com')
-  await userEvent.type(screen.getByLabelText('Password'), 'password{Enter}')
-  await greet(TEUN)
+  await signIn(TEUN)
   await receive({ type: 'conversation-list', conversations: [], mutes: [] })
   expect([shown(), rail().queryByText('Ilvo'), isConversationMuted('ilvo')]).toEqual([[], null, false])
   // The hand-picked status belongs to the computer.
   expect(sent('set-presence').at(-1)).toMatchObject({ status: 'busy' })
+})
+
+test('after an ended session there is no way back, and the next person starts on their friends page', async () => {
+  await start()
+  const current = () => rail().getByRole('button', { current: 'page' }).textContent?.trim()
+  const backRests = () => screen.getByRole<HTMLButtonElement>('button', { name: /^Back/ }).disabled
+  await receive({ type: 'features-update', features: { myEvents: true } })
+  act(() => main.push(CH.notify.activated, 'dm:ilvo'))
+  await press('Calendar')
+  expect([current(), backRests()]).toEqual(['Calendar', false])
+
+  await receive({ type: 'rejected', reason: 'session-revoked' })
+  expect(backRests()).toBe(true)
+  await signIn(TEUN)
+  expect([current(), backRests()]).toEqual(['Friends', true])
 })

@@ -2,6 +2,7 @@ import { type ReactNode, useMemo, useState } from 'react'
 import { useFriendsApi } from '../domains/friends/index.ts'
 import type { Navigations } from '../domains/navigation/index.ts'
 import { useConversationMute } from '../ground/chat/use-conversation-mute.ts'
+import { useEndWithAccount } from '../ground/state/private-memory.ts'
 import { LazyIsland } from '../ground/ui/panes/index.ts'
 import { SecretContactRow } from '../screens/secret/index.ts'
 import {
@@ -26,13 +27,10 @@ export function ProfileViewerHost({ children, ...host }: ProfileViewerHostProps)
   const [reportTarget, openReport] = useState<ProfileTarget | null>(null)
   const viewer = useMemo(() => ({ openProfile, openReport, openSecret: host.nav.navSecret }), [host.nav.navSecret])
 
-  // Both close when the account changes.
-  const [openedBy, setOpenedBy] = useState(host.selfId)
-  if (openedBy !== host.selfId) {
-    setOpenedBy(host.selfId)
+  useEndWithAccount(() => {
     openProfile(null)
     openReport(null)
-  }
+  })
 
   return (
     <ProfileViewerProvider value={viewer}>

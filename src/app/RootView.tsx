@@ -1,4 +1,5 @@
 import { useMemo, useState } from 'react'
+import { unreachable } from '../../shared/unreachable.ts'
 import { InviteProvider } from '../domains/communities/index.ts'
 import { DiagnosticsContext } from '../domains/diagnostics/index.ts'
 import { MediaProvider } from '../domains/media/index.ts'
@@ -77,12 +78,17 @@ function Banners({ root }: { root: Root }) {
 }
 
 function MainArea({ root }: { root: Root }) {
-  const { auth, updateRequired, server, update, nav } = root
-  // Nothing takes an open call off the screen.
-  if (nav.inCall) return <Home root={root} />
-  if (updateRequired) {
-    return <MinVersionHost floor={updateRequired} update={update} url={server.serverApi.value} />
+  const { mainArea, auth, updateRequired, server, update } = root
+  switch (mainArea) {
+    case 'home':
+      return <Home root={root} />
+    case 'update':
+      return updateRequired && <MinVersionHost floor={updateRequired} update={update} url={server.serverApi.value} />
+    case 'connecting':
+      return <ConnectingCard />
+    case 'sign-in':
+      return <AuthScreen auth={auth} serverApi={server.serverApi} />
+    default:
+      return unreachable(mainArea)
   }
-  if (!auth.checked) return <ConnectingCard />
-  return auth.self ? <Home root={root} /> : <AuthScreen auth={auth} serverApi={server.serverApi} />
 }

@@ -1,5 +1,24 @@
 import type { BoundThread } from '../domains/calls/index.ts'
 
+interface Standing {
+  inCall: boolean
+  /** The server demands a newer version. */
+  mustUpdate: boolean
+  /** It is known whether someone is signed in. */
+  checked: boolean
+  signedIn: boolean
+}
+
+type MainArea = 'home' | 'update' | 'connecting' | 'sign-in'
+
+/** What fills the window. Nothing takes an open call off the screen, which is drawn with the home screen. */
+export function mainAreaOf({ inCall, mustUpdate, checked, signedIn }: Standing): MainArea {
+  if (inCall) return 'home'
+  if (mustUpdate) return 'update'
+  if (!checked) return 'connecting'
+  return signedIn ? 'home' : 'sign-in'
+}
+
 interface Screen {
   /** Something hides the conversation, such as a video in full screen. */
   covered: boolean
@@ -8,7 +27,7 @@ interface Screen {
   selectedFriend: string | null
   selectedGroupId: string | null
   bound: BoundThread
-  /** The call's side panel is visible, at its chat. */
+  /** The call is in front, with its side panel at the chat. */
   callChatShown: boolean
 }
 

@@ -1,7 +1,7 @@
 // Makes every service of the page, in the order in which they need each other. Whatever is selected here redraws the
 // whole root when it changes: select only what changes rarely, and leave the rest to the screens and `Watchers`.
 
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { useAdvertisePresence, usePresence, usePresencePrefs } from '../domains/account/index.ts'
 import { useAvatarAccentSync, useChatAppearance, useTheme } from '../domains/appearance/index.ts'
 import { useAppBehavior } from '../domains/behavior/index.ts'
@@ -24,7 +24,6 @@ import {
   useTransfers,
 } from '../domains/media/index.ts'
 import {
-  resetPlaceMemory,
   useCallForeground,
   useConversationSelection,
   useNotificationNav,
@@ -35,13 +34,13 @@ import { useAuth, useServerConfig } from '../domains/session/index.ts'
 import { useAutoUpdate } from '../domains/update/index.ts'
 import { useConversationCovered } from '../ground/state/covered.ts'
 import { useSameRecord, useStable } from '../ground/state/latest.ts'
-import { useForgetAtSignOut } from '../ground/state/private-memory.ts'
+import { useEndWithAccount } from '../ground/state/private-memory.ts'
 import { pick, useSelected } from '../ground/state/source.ts'
 import { useOnce } from '../ground/state/store.ts'
 import { useToast } from '../ground/ui/feedback/index.ts'
 import { useWhatsNew } from '../screens/settings/index.ts'
 import { useAppOverlays } from './dialogs/use-app-overlays.ts'
-import { activeConversation } from './on-screen.ts'
+import { activeConversation, mainAreaOf } from './on-screen.ts'
 import { gatewayRouting, type Services } from './routing.ts'
 import { useCallKeys } from './use-call-keys.ts'
 import { useCallWiring } from './use-call-wiring.ts'
@@ -122,8 +121,7 @@ function useAccount(
   useAvatarAccentSync({ self, theme, setGatewayAccent: setAvatarAccent })
   const autoDownload = mediaPrefs.prefs.autoDownloadFromFriends
   const transfers = useTransfers({ gateway, serverUrl, authEpoch, self, autoDownload, toast })
-  useComposerIdentityReset(authEpoch, self?.id ?? null)
-  useForgetAtSignOut(self?.id ?? null)
+  useComposerIdentityReset(self?.id ?? null)
 
   // While the server demands a newer version, everything that needs a signed-in person is switched off.
   const liveSelf = updateRequired ? null : self
@@ -143,7 +141,7 @@ function useAccount(
 }
 
 /** The open place, the navigation and the app-wide dialogs. */
-function usePlaces({ auth, self, call, gateway }: Account) {
+function usePlaces({ auth, self, call, gateway, updateRequired }: Account) {
   const { hideConvo, unhideConvo } = useSelected(gateway.conversations, pick('hideConvo', 'unhideConvo'))
   const openConvos = useOpenConversations({
     serverConversations: gateway.conversations,
@@ -151,22 +149,27 @@ function usePlaces({ auth, self, call, gateway }: Account) {
     onUnhide: unhideConvo,
   })
   const selection = useConversationSelection({ gateway, openConvos })
-  const nav = useCallForeground(call.view, selection.nav)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each sign-in and sign-out begins without a history
-  useEffect(resetPlaceMemory, [auth.authEpoch])
+  const mainArea = mainAreaOf({
+    inCall: call.view === 'call',
+    mustUpdate: updateRequired !== null,
+    checked: auth.checked,
+    signedIn: self !== null,
+  })
+  const nav = useCallForeground(call.view, selection.nav, mainArea === 'home')
   const { inCall, showingCall } = nav
   const navigate = useNotificationNav(nav)
   const overlays = useAppOverlays({ selfId: self?.id ?? null, inCall, showingCall, navigate })
   const [popInvitesFor, setPopInvitesFor] = useState<string | null>(null)
+  useEndWithAccount(() => setPopInvitesFor(null))
   const bound = useSelected(selection.nav.world, (world) => boundCallThread(call.callChat, world))
-  return { openConvos, selection, nav, overlays, popInvitesFor, setPopInvitesFor, bound }
+  return { mainArea, openConvos, selection, nav, overlays, popInvitesFor, setPopInvitesFor, bound }
 }
 
 /** Finds the conversation on screen, and notifies of everything else. */
 function useAttention(root: Device & Account & Places) {
   const { call, presence, selection, nav, bound } = root
   const activate = root.overlays.openFromTag
-  const callChatShown = call.callPanelVisible && call.callPanelTab === 'chat'
+  const callChatShown = nav.showingCall && call.callPanelVisible && call.callPanelTab === 'chat'
   const covered = useConversationCovered()
   const active = activeConversation({ ...selection, covered, viewingChat: nav.viewingChat, bound, callChatShown })
   const notifications = useNotifications({
@@ -191,7 +194,6 @@ function useCalls(root: Device & Account & Places & Pick<Services, 'notification
     gateway,
     people,
     serverUrl: root.server.serverUrl,
-    authEpoch: auth.authEpoch,
     authChecked: auth.checked,
     self,
     notifications: root.notifications,

@@ -7,6 +7,7 @@ import { groupOf } from '../../domains/groups/test-groups.ts'
 import { playThreads } from '../../domains/secret/dms/test-threads.ts'
 import { isOnboarded, markOnboarded } from '../../ground/prefs/index.ts'
 import { useCoversConversation } from '../../ground/state/covered.ts'
+import { useForgetAtSignOut } from '../../ground/state/private-memory.ts'
 import { ToastProvider } from '../../ground/ui/feedback/index.ts'
 import { playMain } from '../../test-bridge.ts'
 import { ForwardProvider, useForwardMessage } from '../../widgets/forwarding/index.ts'
@@ -26,6 +27,7 @@ const landOnMessage = vi.fn()
 const forwardOutAllowed = vi.fn()
 
 function Root({ id, inCall }: { id: string | null; inCall: boolean }) {
+  useForgetAtSignOut(id)
   overlays = useAppOverlays({ selfId: id, inCall, showingCall: inCall, navigate })
   forwarder = useForwardMessage()
   const self = id ? { id, username: `${id}#2070`, displayName: id } : null

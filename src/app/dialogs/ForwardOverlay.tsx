@@ -1,7 +1,8 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useMediaClient } from '../../domains/media/index.ts'
 import { useConnectionApi } from '../../ground/gateway/connection-context.ts'
 import { lazyScreen } from '../../ground/state/lazy-screen.tsx'
+import { useEndWithAccount } from '../../ground/state/private-memory.ts'
 import { LazyIsland } from '../../ground/ui/panes/index.ts'
 import { useForwardTarget } from '../../widgets/forwarding/index.ts'
 import { ForwardVerdict, type PostedForward } from './ForwardVerdict.tsx'
@@ -17,8 +18,7 @@ export function ForwardOverlay({ selfId }: { selfId: string }) {
   const carries = features.forwardMedia === true && media !== null
 
   useEffect(() => setSupported({ forwarding, media: carries }), [forwarding, carries, setSupported])
-  // Close at a sign-out: the next person must not see the previous person's message.
-  useLayoutEffect(() => closeForward, [closeForward])
+  useEndWithAccount(closeForward)
 
   const [posts, setPosts] = useState<readonly (PostedForward & { serial: number })[]>([])
   const serials = useRef(0)

@@ -4,6 +4,7 @@ import { type NotificationTag, parseNotificationTag } from '../../domains/notifi
 import { isOnboarded, markOnboarded } from '../../ground/prefs/index.ts'
 import { uncoverConversation } from '../../ground/state/covered.ts'
 import { useSameRecord, useStable } from '../../ground/state/latest.ts'
+import { useEndWithAccount } from '../../ground/state/private-memory.ts'
 import { useOnce } from '../../ground/state/store.ts'
 import type { SettingsTarget } from '../../screens/settings/index.ts'
 
@@ -52,10 +53,8 @@ export function useAppOverlays({ selfId, inCall, showingCall, navigate }: Overla
   const firstRun = useFirstRun(selfId, inCall)
   useLinks(change)
 
-  // A sign-out closes every dialog. A link that arrives while nobody is signed in is kept for the sign-in.
-  useLayoutEffect(() => {
-    if (selfId) return () => setOpen(ALL_CLOSED)
-  }, [selfId])
+  // A link that arrives while nobody is signed in is kept for the sign-in.
+  useEndWithAccount(() => setOpen(ALL_CLOSED))
 
   // Both would cover the call that was just answered or returned to.
   useLayoutEffect(() => {

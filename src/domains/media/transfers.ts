@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import type { UserRecord } from '../../../shared/frames/index.ts'
 import type { ConnectionApi } from '../../ground/gateway/connection-context.ts'
 import { useLatest } from '../../ground/state/latest.ts'
+import { useEndWithAccount } from '../../ground/state/private-memory.ts'
 import { type Source, useSelected } from '../../ground/state/source.ts'
 import { useOnce } from '../../ground/state/store.ts'
 import type { ShowToast } from '../../ground/ui/feedback/index.ts'
@@ -54,15 +55,13 @@ function directFaceOf(gateway: Gateway): DirectFace {
   }
 }
 
-function useFileTransfers({ gateway, serverUrl, authEpoch, self, toast }: TransferOptions, relayMaxBytes = 0) {
+function useFileTransfers({ gateway, serverUrl, self, toast }: TransferOptions, relayMaxBytes = 0) {
   const selfName = self?.displayName ?? ''
   const settings = useLatest({ ...roomAccessOf(gateway), serverUrl: serverUrl ?? '', selfName, relayMaxBytes, toast })
   const transfers = useOnce(() => createFileTransfers(gateway.files, () => settings.current))
-  // biome-ignore lint/correctness/useExhaustiveDependencies: nothing that runs may outlive its server or its sign-in
-  useEffect(() => transfers.reset, [transfers, serverUrl, authEpoch])
-  // A sign-out by the server begins no new epoch.
-  const selfId = self?.id
-  useEffect(() => (selfId ? transfers.reset : undefined), [transfers, selfId])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: nothing that runs may outlive its server
+  useEffect(() => transfers.reset, [transfers, serverUrl])
+  useEndWithAccount(transfers.reset)
   return transfers
 }
 

@@ -26,7 +26,7 @@ beforeEach(() => {
   resetPlaceMemory()
 })
 
-const AT_HOME = { friends: [ADA], inCall: false, focused: true }
+const AT_HOME = { friends: [ADA], inCall: false, focused: true, atHome: true }
 
 /** The hooks as the root joins them, over the real direct-message slice. */
 function navigation() {
@@ -40,9 +40,9 @@ function navigation() {
   } = playDomains({ friends: { friends: [ADA] } }, { sources: { dms: dms.api } })
   const callShownAtDraws: boolean[] = []
   const { result, rerender } = renderHook(
-    ({ inCall, focused }) => {
+    ({ inCall, focused, atHome }) => {
       const selection = useConversationSelection({ gateway, openConvos: useOpenConversations() })
-      const call = useCallForeground(inCall ? 'call' : 'home', selection.nav)
+      const call = useCallForeground(inCall ? 'call' : 'home', selection.nav, atHome)
       useLayoutEffect(() => void callShownAtDraws.push(call.showingCall))
       useDmReadSync({ activeDmId: call.viewingChat ? selection.selectedFriend : null, focused })
       useGroupReadSync({ activeGroupId: selection.selectedGroupId, focused })
@@ -88,15 +88,18 @@ test('what was unread when a conversation opened is not unread again after a cal
   expect(result.current).toMatchObject({ selectedFriend: 'ada', openUnread: 0 })
 })
 
-test.each([{ focused: false }, { inCall: true }])('a message that arrives with %o is read only afterwards', (away) => {
-  const { dms, result, change, reads, receive } = navigation()
-  act(() => result.current.navFriend('ada'))
-  change(away)
-  receive(1)
-  expect([dms.get().unread.ada, reads()]).toEqual([1, []])
-  change({})
-  expect([dms.get().unread.ada, reads()]).toMatchObject([0, [{ upToTs: 1 }]])
-})
+test.each([{ focused: false }, { inCall: true }, { atHome: false }])(
+  'a message that arrives with %o is read only afterwards',
+  (away) => {
+    const { dms, result, change, reads, receive } = navigation()
+    act(() => result.current.navFriend('ada'))
+    change(away)
+    receive(1)
+    expect([dms.get().unread.ada, reads()]).toEqual([1, []])
+    change({})
+    expect([dms.get().unread.ada, reads()]).toMatchObject([0, [{ upToTs: 1 }]])
+  },
+)
 
 test('a selection ends with its friend and does not come back with them', () => {
   const { result, change } = navigation()
@@ -121,6 +124,16 @@ test('going elsewhere minimises a call; the next one opens in front unless it as
   act(() => navFriend('ada'))
   expect(result.current).toMatchObject({ viewingChat: true, selectedFriend: 'ada', navFriend })
   expect(nextCallShows()).toBe(true)
+})
+
+test('behind a screen that stands in for the home screen, Back rests and keeps its history', () => {
+  const { result, change } = navigation()
+  act(() => result.current.navFriend('ada'))
+  change({ atHome: false })
+  expect(backState()).toMatchObject({ enabled: false })
+  act(() => goBack())
+  change({})
+  expect([result.current.selectedFriend, backState().label]).toEqual(['ada', 'Back to Friends'])
 })
 
 test('a conversation keeps its badge until something of it is there to read', () => {

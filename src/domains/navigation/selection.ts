@@ -5,7 +5,7 @@ import type { DmsApi } from '../dms/index.ts'
 import type { GroupsApi } from '../groups/index.ts'
 import type { SecretDmsApi } from '../secret/index.ts'
 import { channelToOpen, saveLastChannel } from './last-channels.ts'
-import { type HeldThread, heldChannel, heldDm, heldGroup, isLoaded } from './loaded.ts'
+import { type HeldThread, heldChannel, heldDm, heldGroup } from './loaded.ts'
 import { FRIENDS_PLACE, type Place, placeAlive, type WorldSources, worldOf } from './places.ts'
 import { isResuming } from './thread-places.ts'
 import type { CallHistory } from './use-activity-bumps.ts'
@@ -22,6 +22,9 @@ export interface SelectionOptions {
   openConvos: Pick<OpenConversations, 'open' | 'bump' | 'close'>
 }
 
+/** `openUnread`: what was unread when the last conversation was opened. */
+const AT_FRIENDS = { place: FRIENDS_PLACE, openUnread: 0 }
+
 /**
  * The newest page would replace old messages that a jump has loaded. They stay where Back returns to them, unless there
  * was an outage since, and where the thread is to show a message: that may be one of them.
@@ -29,11 +32,10 @@ export interface SelectionOptions {
 const staysInThePast = (ref: string, { hasMoreNewer, staleUpTo, jumpTarget }: HeldThread) =>
   hasMoreNewer === true && (jumpTarget !== undefined || (isResuming(ref) && staleUpTo === undefined))
 
-/** What the home screen shows, and what opening each kind of place involves. */
+/** What the home screen shows, and what opening each kind of place involves. The read syncs mark what is on screen. */
 export function createSelection({ gateway, openConvos }: SelectionOptions) {
   const world = worldOf(gateway)
-  /** `openUnread`: what was unread when the last conversation was opened. */
-  const state = createStore({ place: FRIENDS_PLACE, openUnread: 0 })
+  const state = createStore(AT_FRIENDS)
   /** A community that was selected before the list held it. */
   let awaited: string | null = null
 
@@ -49,9 +51,7 @@ export function createSelection({ gateway, openConvos }: SelectionOptions) {
     const dms = gateway.dms.get()
     show({ kind: 'dm', id }, dms.unread[id] ?? 0)
     listInRail(id, dms.dms[id], gateway.calls.get().callEvents[id])
-    const held = heldDm(dms, id)
-    if (!staysInThePast(`dm:${id}`, held)) dms.requestHistory(id)
-    if (isLoaded(held)) dms.markRead(id)
+    if (!staysInThePast(`dm:${id}`, heldDm(dms, id))) dms.requestHistory(id)
   }
 
   function selectSecret(id: string) {
@@ -63,9 +63,7 @@ export function createSelection({ gateway, openConvos }: SelectionOptions) {
     const groups = gateway.groups.get()
     show({ kind: 'group', id }, groups.groupUnread[id] ?? 0)
     listInRail(id, groups.groupMessages[id])
-    const held = heldGroup(groups, id)
-    if (!staysInThePast(`group:${id}`, held)) groups.requestGroupHistory(id)
-    if (isLoaded(held)) groups.markGroupRead(id)
+    if (!staysInThePast(`group:${id}`, heldGroup(groups, id))) groups.requestGroupHistory(id)
   }
 
   function showInCommunity(place: Place & { communityId: string }, openUnread?: number) {
@@ -77,10 +75,9 @@ export function createSelection({ gateway, openConvos }: SelectionOptions) {
   function selectChannel(communityId: string, channelId: string) {
     const channels = gateway.communities.get()
     saveLastChannel(communityId, channelId)
-    const held = heldChannel(channels, channelId)
-    if (!staysInThePast(`chan:${channelId}`, held)) channels.requestChannelHistory(communityId, channelId)
+    if (!staysInThePast(`chan:${channelId}`, heldChannel(channels, channelId)))
+      channels.requestChannelHistory(communityId, channelId)
     showInCommunity({ kind: 'channel', communityId, channelId }, channels.channelUnread[channelId] ?? 0)
-    if (isLoaded(held)) channels.markChannelRead(channelId)
   }
 
   function selectCommunity(communityId: string) {
@@ -115,6 +112,12 @@ export function createSelection({ gateway, openConvos }: SelectionOptions) {
     if (awaited) selectCommunity(awaited)
   }
 
+  /** The next account starts on its friends page. */
+  function startOver() {
+    awaited = null
+    state.set(AT_FRIENDS)
+  }
+
   /** A call covers the home screen. The thread that it uncovers later has only what is unread by then. */
   const forgetOpenUnread = () => show(state.get().place, 0)
 
@@ -128,7 +131,7 @@ export function createSelection({ gateway, openConvos }: SelectionOptions) {
     selectCalendar: (communityId: string) => showInCommunity({ kind: 'calendar', communityId }),
     selectMyCalendar: () => show({ kind: 'my-calendar' }),
   }
-  return { state, world, selectors, closeConvo, leaveIfGone, openAwaited, forgetOpenUnread }
+  return { state, world, selectors, closeConvo, leaveIfGone, openAwaited, forgetOpenUnread, startOver }
 }
 
 export type Selectors = ReturnType<typeof createSelection>['selectors']

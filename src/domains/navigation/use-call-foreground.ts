@@ -11,8 +11,8 @@ export type CallForeground = ReturnType<typeof useCallForeground>
 /** The functions that navigate. Each first minimises a call that is in front, and stays the same function. */
 export type Navigations = Pick<CallForeground, Extract<keyof CallForeground, `nav${string}`>>
 
-/** Whether an open call stands in front of the home screen or behind it. */
-export function useCallForeground(view: 'home' | 'call', nav: SelectionNav) {
+/** Whether an open call stands in front of the home screen or behind it. Unless `atHome`, neither is on screen. */
+export function useCallForeground(view: 'home' | 'call', nav: SelectionNav, atHome: boolean) {
   const inCall = view === 'call'
   const [callMinimized, setCallMinimized] = useState(false)
   /** Set just before a call opens, to keep that call behind the home screen. */
@@ -46,14 +46,14 @@ export function useCallForeground(view: 'home' | 'call', nav: SelectionNav) {
     stepOutOfCall()
     select(place, nav)
   }
-  useNavHistory({ place: showingCall ? CALL_PLACE : nav.place, world: nav.world, inCall, go })
+  useNavHistory({ place: showingCall ? CALL_PLACE : nav.place, atHome, world: nav.world, inCall, go })
 
   return useSameRecord({
     callMinimized,
     setCallMinimized,
     inCall,
     showingCall,
-    viewingChat: !showingCall,
+    viewingChat: atHome && !showingCall,
     startCallMinimizedRef,
     inCallRef: useLatest(inCall),
     stepOutOfCall,

@@ -1,5 +1,6 @@
 import { useLayoutEffect } from 'react'
 import { useSameRecord } from '../../ground/state/latest.ts'
+import { useEndWithAccount } from '../../ground/state/private-memory.ts'
 import { type Source, useSelected } from '../../ground/state/source.ts'
 import { useOnce, useStore } from '../../ground/state/store.ts'
 import { dropCalendarFocusOutside } from '../calendar/index.ts'
@@ -15,6 +16,7 @@ export function useConversationSelection(options: SelectionOptions) {
   const selection = useOnce(() => createSelection(options))
   const { state, world, selectors, closeConvo, leaveIfGone, openAwaited, forgetOpenUnread } = selection
   const { place, openUnread } = useStore(state)
+  useEndWithAccount(selection.startOver)
 
   // After a draw, not on each change: a burst of frames may pass through states in which the place is missing.
   const gone = useSelected(world, (now) => (placeAlive(place, now) ? null : place))

@@ -1,12 +1,14 @@
 // The places behind Back. Open dialogs and popovers take a Back first; the overlay layer sees to that.
 import { useEffect, useLayoutEffect } from 'react'
 import { useLatest } from '../../ground/state/latest.ts'
+import { useEndWithAccount } from '../../ground/state/private-memory.ts'
 import type { Source } from '../../ground/state/source.ts'
 import { useOnce } from '../../ground/state/store.ts'
 import { installBackInputs, notifyBackChanged, setHistoryNavigator } from '../../ground/ui/overlay/index.ts'
 import { clearAllCalendarFocus } from '../calendar/index.ts'
+import { clearFriendsPending } from '../friends/index.ts'
 import { createNavHistory, type NavEntry } from './history.ts'
-import { type NavPlace, placeAlive, placeLabel, placeRef, samePlace, type World } from './places.ts'
+import { FRIENDS_PLACE, type NavPlace, placeAlive, placeLabel, placeRef, samePlace, type World } from './places.ts'
 import {
   onThreadPositionLeft,
   peekThreadScroll,
@@ -17,6 +19,8 @@ import {
 
 interface NavHistoryOptions {
   place: NavPlace
+  /** Back rests while another screen, such as the sign-in, fills the window. */
+  atHome: boolean
   world: Source<World>
   inCall: boolean
   go(place: NavPlace): void
@@ -24,11 +28,12 @@ interface NavHistoryOptions {
 
 const history = createNavHistory()
 
-/** Forgets where the last account has been. */
+/** Forgets where the last account has been, and what it was about to open. */
 export function resetPlaceMemory(): void {
   history.clear()
   resetThreadScrollMemory()
   clearAllCalendarFocus()
+  clearFriendsPending()
   notifyBackChanged()
 }
 
@@ -74,6 +79,11 @@ function createNavigator(options: { readonly current: NavHistoryOptions }) {
       }
       return true
     },
+    startOver() {
+      current = FRIENDS_PLACE
+      arriving = null
+      resetPlaceMemory()
+    },
     peekLabel(): string | null {
       const entry = history.peek(usable)
       if (!entry) return null
@@ -85,7 +95,7 @@ function createNavigator(options: { readonly current: NavHistoryOptions }) {
 
 /** Records every change of `place`, and connects the history to the Back button and keys. Mounted once. */
 export function useNavHistory(options: NavHistoryOptions): void {
-  const { place, world, inCall } = options
+  const { place, world, inCall, atHome } = options
   const latest = useLatest(options)
   const navigator = useOnce(() => createNavigator(latest))
 
@@ -96,7 +106,8 @@ export function useNavHistory(options: NavHistoryOptions): void {
     notifyBackChanged()
   }, [inCall])
 
-  useEffect(() => setHistoryNavigator(navigator), [navigator])
+  useEndWithAccount(navigator.startOver)
+  useEffect(() => (atHome ? setHistoryNavigator(navigator) : undefined), [navigator, atHome])
   useEffect(() => onThreadPositionLeft(navigator.recordPosition), [navigator])
   useEffect(() => installBackInputs(window), [])
   // Names change and places disappear.

@@ -54,18 +54,22 @@ test('the server’s list decides what is open, and old messages don’t undo th
 })
 
 test('what was closed or opened offline outlasts the first list after it, but not newer activity', () => {
+  const onUnhide = vi.fn()
   const list = (untold: string[], lastActivityTs = 7) => ({
     conversationList: ['ada', 'bea'].map((id) => ({ id, lastActivityTs })),
     untold: new Set(untold),
   })
   const serverConversations = createStore(list([]))
-  const { open, close, activity } = renderHook(() => useOpenConversations({ serverConversations })).result.current
+  const { result } = renderHook(() => useOpenConversations({ serverConversations, onUnhide }))
+  const { open, close, activity } = result.current
   act(() => close('ada'))
   act(() => open('cy'))
   act(() => serverConversations.set(list(['ada', 'cy'])))
   expect(activity.get()).toEqual({ bea: 7, cy: 0 })
 
   act(() => close('bea'))
+  onUnhide.mockClear()
   act(() => serverConversations.set(list(['bea'], 8)))
   expect(activity.get()).toEqual({ ada: 8, bea: 8 })
+  expect(onUnhide.mock.calls).toEqual([['bea']])
 })

@@ -38,12 +38,16 @@ export function useOpenConversations(options: OpenConversationsOptions = {}): Op
   const store = useOnce(() => createStore(loadRail()))
 
   useEffect(() => watch(store, (rail) => writeStored(SK.openConversations, rail)), [store])
+  const tellOpen = useStable((id: string) => onUnhide?.(id))
   useLayoutEffect(() => {
     if (!serverConversations) return
     return watch(serverConversations, ({ conversationList, untold }) => {
-      if (conversationList) store.set(mergeServerRail(store.get(), conversationList, untold))
+      if (!conversationList) return
+      store.set(mergeServerRail(store.get(), conversationList, untold))
+      // A closing that waited for the connection has just been sent, and would hide what came since.
+      for (const id of untold) if (id in store.get().activity) tellOpen(id)
     })
-  }, [store, serverConversations])
+  }, [store, serverConversations, tellOpen])
 
   const change = (next: RailState, tellServer: () => void) => {
     if (next === store.get()) return

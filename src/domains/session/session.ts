@@ -2,7 +2,7 @@ import type { UserRecord } from '../../../shared/frames/index.ts'
 import type { SignOutReason } from '../../ground/gateway/connection-host.ts'
 import { patched } from '../../ground/state/records.ts'
 import { createStore } from '../../ground/state/store.ts'
-import { claimLegacyDrafts, forgetLastSubmits } from '../drafts/index.ts'
+import { claimLegacyDrafts } from '../drafts/index.ts'
 import { clearSecretLimitsLines } from '../secret/index.ts'
 import { createLoginAttempts } from './login-attempts.ts'
 import { askResetLink, askSignup, askVerifyLink, type Outcome } from './requests.ts'
@@ -20,7 +20,6 @@ interface SessionState {
 
 interface SessionHost {
   serverUrl(): string
-  onSignedOut(): void
   /** The person asked to stay signed in, and the login couldn't be stored. */
   onNotRemembered(): void
 }
@@ -48,9 +47,7 @@ export function createSession(host: SessionHost) {
   }
 
   function leave(changes?: Partial<SessionState>) {
-    clearSecretLimitsLines()
-    forgetLastSubmits()
-    host.onSignedOut()
+    clearSecretLimitsLines() // stored, so they outlast a login that ran out while the program was closed
     change({ self: null, checked: true, ...changes })
   }
 

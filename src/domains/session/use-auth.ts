@@ -1,7 +1,9 @@
 import { useEffect, useMemo } from 'react'
 import { useLatest } from '../../ground/state/latest.ts'
+import { useEndWithAccount, useForgetAtSignOut } from '../../ground/state/private-memory.ts'
 import { useOnce, useStore } from '../../ground/state/store.ts'
 import { useDismissAccountToasts, useDismissQuestion, useToast } from '../../ground/ui/feedback/index.ts'
+import { forgetLastSubmits } from '../drafts/index.ts'
 import { createSession } from './session.ts'
 import { NOT_REMEMBERED } from './texts.ts'
 
@@ -34,14 +36,17 @@ export function useAuth(serverUrl: string | null) {
   const session = useOnce(() =>
     createSession({
       serverUrl: () => address.current ?? '',
-      onSignedOut() {
-        dismissAccountToasts()
-        dismissQuestion()
-      },
       onNotRemembered: () => toast(NOT_REMEMBERED, 'warn', { ofAccount: true }),
     }),
   )
   const state = useStore(session.state)
+  const { self, authEpoch } = state
+  useForgetAtSignOut(self && `${self.id} ${authEpoch}`)
+  useEndWithAccount(() => {
+    forgetLastSubmits()
+    dismissAccountToasts()
+    dismissQuestion()
+  })
 
   useEffect(() => {
     if (serverUrl && !state.checked) return awaitStoredLogin(serverUrl, session.stopWaiting)

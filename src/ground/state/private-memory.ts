@@ -1,5 +1,7 @@
-// What holds a person's words outside any slice: caches that load on first use, and menus that stand above the root.
+// The end of an account on this page: a sign-out, by the person or the server, or another person's sign-in. The slices
+// end with their connection; everything else that belongs to the person registers here.
 import { useEffect } from 'react'
+import { useStable } from './latest.ts'
 
 const forgetters = new Set<() => void>()
 
@@ -9,10 +11,31 @@ export function forgetAtSignOut(forget: () => void): () => void {
 }
 
 function forgetAll() {
-  for (const forget of forgetters) forget()
+  for (const forget of forgetters) {
+    try {
+      forget()
+    } catch (error) {
+      reportError(error) // and the others still forget
+    }
+  }
 }
 
-/** For the root. It runs once the person's screens are gone, so that none of them puts anything back. */
-export function useForgetAtSignOut(selfId: string | null): void {
-  useEffect(() => (selfId ? forgetAll : undefined), [selfId])
+/** For what lives as long as its component. `end` also runs when that goes. */
+export function useEndWithAccount(end: () => void): void {
+  const endNow = useStable(end)
+  useEffect(() => {
+    const stop = forgetAtSignOut(endNow)
+    return () => {
+      stop()
+      endNow()
+    }
+  }, [endNow])
+}
+
+/**
+ * For the one who knows who is signed in; `login` is null while nobody is. It runs once the person's screens are gone,
+ * so that none of them puts anything back.
+ */
+export function useForgetAtSignOut(login: string | null): void {
+  useEffect(() => (login ? forgetAll : undefined), [login])
 }

@@ -1,13 +1,14 @@
 import { act, fireEvent, render, screen } from '@testing-library/react'
 import Bell from 'lucide-react/icons/bell'
-import { type ComponentProps, type ReactNode, useState } from 'react'
+import { Activity, type ComponentProps, type ReactNode, useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { backState, goBack } from '../../ground/ui/overlay/index.ts'
 import { SettingsRow } from '../../ground/ui/rows/index.ts'
 import { SettingsFrame } from './SettingsFrame.tsx'
 
 type Tab = 'a' | 'b' | 'c'
-type Changes = Partial<ComponentProps<typeof SettingsFrame<Tab>>>
+/** `aside`: behind a call. */
+type Changes = Partial<ComponentProps<typeof SettingsFrame<Tab>>> & { aside?: boolean }
 
 const meta = (label: string) => ({ label, icon: Bell, blurb: `All about ${label}.` })
 const entry = (tab: Tab, label: string) => ({ id: `${tab}.row`, tab, label, keywords: ['fruit'] })
@@ -24,32 +25,34 @@ function Field({ tab }: { tab: Tab }) {
 
 function open(first: Changes = {}) {
   const onClose = vi.fn()
-  const page = (changes: Changes) => (
-    <SettingsFrame<Tab>
-      texts={{
-        dialog: 'Settings',
-        nav: 'Tabs',
-        search: 'Search',
-        close: 'Close',
-        noun: 'setting',
-        emptyHint: 'Try again.',
-        noTab: 'Not allowed.',
-      }}
-      owner={{ name: 'Mirel', tooltip: 'Mirel#2070' }}
-      tabs={{ a: meta('Alpha'), b: meta('Beta'), c: meta('Gamma') }}
-      groups={[
-        { title: 'First', keys: ['a'] },
-        { title: 'Second', keys: ['b', 'c'] },
-      ]}
-      canOpen={() => true}
-      index={[entry('a', 'Apple'), entry('b', 'Banana'), entry('c', 'Cherry')]}
-      whenShut="first"
-      onClose={onClose}
-      {...first}
-      {...changes}
-    >
-      {changes.children ?? first.children ?? (({ tab }) => <Field tab={tab} />)}
-    </SettingsFrame>
+  const page = ({ aside, ...changes }: Changes) => (
+    <Activity mode={aside ? 'hidden' : 'visible'}>
+      <SettingsFrame<Tab>
+        texts={{
+          dialog: 'Settings',
+          nav: 'Tabs',
+          search: 'Search',
+          close: 'Close',
+          noun: 'setting',
+          emptyHint: 'Try again.',
+          noTab: 'Not allowed.',
+        }}
+        owner={{ name: 'Mirel', tooltip: 'Mirel#2070' }}
+        tabs={{ a: meta('Alpha'), b: meta('Beta'), c: meta('Gamma') }}
+        groups={[
+          { title: 'First', keys: ['a'] },
+          { title: 'Second', keys: ['b', 'c'] },
+        ]}
+        canOpen={() => true}
+        index={[entry('a', 'Apple'), entry('b', 'Banana'), entry('c', 'Cherry')]}
+        whenShut="first"
+        onClose={onClose}
+        {...first}
+        {...changes}
+      >
+        {changes.children ?? first.children ?? (({ tab }) => <Field tab={tab} />)}
+      </SettingsFrame>
+    </Activity>
   )
   const { rerender } = render(page({}))
   return { onClose, change: (changes: Changes) => act(async () => rerender(page(changes))) }
@@ -154,6 +157,15 @@ test('the opening jump opens disclosures and focuses the field; a second jump re
   expect(flashing()).toBe('a.row')
   vi.advanceTimersByTime(1)
   expect(flashing()).toBeUndefined()
+})
+
+test('a jump that has landed isn’t repeated when the page returns from behind a call', async () => {
+  const { change } = open({ initialJump: 'a.row' })
+  const field = screen.getByLabelText('Field')
+  expect(document.activeElement).toBe(field)
+  await change({ aside: true })
+  await change({})
+  expect(document.activeElement).not.toBe(field)
 })
 
 const outerRow = (inner?: ReactNode) => () => <SettingsRow id="a.row">Outer{inner}</SettingsRow>

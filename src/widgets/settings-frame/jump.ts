@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useState } from 'react'
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 
 const FLASH_MS = 1800 // as long as the animation in SettingsFrame.module.css
 const AWAIT_ROW_MS = 10_000
@@ -17,7 +17,13 @@ type End = () => void
 /** Brings a row of the pane into view and flashes it. A new jump ends the one before. */
 export function useSettingsJump(bodyRef: RefObject<HTMLElement | null>, initial?: Jump) {
   const [jump, setJump] = useState(initial)
-  useLayoutEffect(() => (jump && bodyRef.current ? runJump(bodyRef.current, jump) : undefined), [jump, bodyRef])
+  const used = useRef<Jump>(undefined)
+  useLayoutEffect(() => {
+    // The effect runs again when the page returns from behind a call. By then the person is busy with something else.
+    if (!jump || jump === used.current || !bodyRef.current) return
+    used.current = jump
+    return runJump(bodyRef.current, jump)
+  }, [jump, bodyRef])
   return { jumpTo: (id: string) => setJump({ id }) }
 }
 

@@ -1,5 +1,6 @@
 import Paperclip from 'lucide-react/icons/paperclip'
 import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef } from 'react'
+import { useDeviceZone } from '../../ground/state/midnight.ts'
 import { classNames } from '../../ground/ui/controls/index.ts'
 import { isComposing, OPEN_POPOVER_TRIGGER } from '../../ground/ui/overlay/index.ts'
 import { registerMiniViewAnchor } from '../calls/index.ts'
@@ -87,6 +88,7 @@ export function ThreadShell(props: ThreadShellProps) {
 
 function MessageList({ t, emptyState, children }: Pick<ThreadShellProps, 't' | 'emptyState' | 'children'>) {
   const { ready, scrollerRef, chat } = t
+  const zone = useDeviceZone()
   const placeholderRef = useRef<HTMLDivElement>(null)
   useSelectionSnap(scrollerRef)
   useLayoutEffect(() => {
@@ -116,7 +118,9 @@ function MessageList({ t, emptyState, children }: Pick<ThreadShellProps, 't' | '
       onCopy={t.onCopy}
     >
       <div ref={t.contentRef} className="group-stream">
-        <ThreadScrollHoldContext value={chat.holdInPlaceGrowth}>{children}</ThreadScrollHoldContext>
+        <ThreadScrollHoldContext key={zone} value={chat.holdInPlaceGrowth}>
+          {children}
+        </ThreadScrollHoldContext>
       </div>
     </div>
   )

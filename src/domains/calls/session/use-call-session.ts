@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { systemClock } from '../../../../shared/clock.ts'
 import { useLatest } from '../../../ground/state/latest.ts'
+import { useEndWithAccount } from '../../../ground/state/private-memory.ts'
 import { type Source, useSelected, watch } from '../../../ground/state/source.ts'
 import { createStore, useOnce } from '../../../ground/state/store.ts'
 import { useDismissToasts } from '../../../ground/ui/feedback/index.ts'
@@ -12,7 +13,6 @@ import { createLazyLine } from './lazy-line.ts'
 import { createCallOrchestration } from './orchestration.ts'
 
 interface SessionHostOptions extends EngineOptions {
-  authEpoch: number
   /** It is known whether someone is signed in. */
   authChecked: boolean
 }
@@ -55,7 +55,7 @@ function createCallSession(options: () => SessionHostOptions) {
 export function useCallSession(options: SessionHostOptions): CallSession {
   const latest = useLatest(options)
   const { core, session } = useOnce(() => createCallSession(() => latest.current))
-  const { authEpoch, authChecked, autoLeaveWhenAlone } = options
+  const { authChecked, autoLeaveWhenAlone } = options
   const selfId = options.self?.id
 
   useEffect(() => core.start(), [core])
@@ -67,9 +67,7 @@ export function useCallSession(options: SessionHostOptions): CallSession {
   useEffect(() => engine?.start(), [engine])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the core reads these options itself
   useEffect(core.follow, [selfId, autoLeaveWhenAlone])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each sign-in and sign-out ends the call
-  useEffect(() => core.signedOut, [authEpoch])
-  useEffect(() => (selfId ? core.signedOut : undefined), [core, selfId])
+  useEndWithAccount(core.signedOut)
   useEffect(() => keepScreenAwake(session), [session])
   const { calls } = options.gateway
   // While it rings there is time to load what an answer needs.

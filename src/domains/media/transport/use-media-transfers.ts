@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef } from 'react'
 import type { ServerFeatures } from '../../../../shared/frames/index.ts'
 import { useLatest } from '../../../ground/state/latest.ts'
+import { useEndWithAccount } from '../../../ground/state/private-memory.ts'
 import { useOnce } from '../../../ground/state/store.ts'
 import type { MediaClient } from '../client.ts'
 import { clearDirectNames } from './direct-names.ts'
@@ -19,7 +20,7 @@ export interface MediaTransfersOptions extends MediaCoreOptions {
 
 /** The media client. It is another object only when `directOn` or `canRequest` changes. */
 export function useMediaTransfers(options: MediaTransfersOptions): MediaClient {
-  const { direct, features, serverUrl, authEpoch, selfId } = options
+  const { direct, features, serverUrl, authEpoch } = options
   const latest = useLatest(options)
   const core = useOnce(() => createMediaCore(() => latest.current, window.palvorin?.media))
 
@@ -28,10 +29,8 @@ export function useMediaTransfers(options: MediaTransfersOptions): MediaClient {
   useEffect(() => {
     if (knownEpoch.current !== authEpoch) clearDirectNames()
     knownEpoch.current = authEpoch
-    return core.client.reset
-  }, [core, authEpoch])
-  // A sign-out by the server begins no new epoch.
-  useEffect(() => (selfId ? core.client.reset : undefined), [core, selfId])
+  }, [authEpoch])
+  useEndWithAccount(core.client.reset)
 
   useEffect(() => {
     const store = window.palvorin?.media

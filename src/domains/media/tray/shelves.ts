@@ -46,7 +46,7 @@ export function dropItems(cacheKey: string, goes: (item: TrayItem) => boolean): 
 }
 
 /** Their items don't come back: nothing staged under one sign-in may reach another. */
-export function abortAllSends(): void {
+function abortAllSends(): void {
   trayGeneration.next()
   for (const send of Object.values(inflightSends.get())) send.ctrl.abort()
   inflightSends.set({})

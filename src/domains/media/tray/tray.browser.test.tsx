@@ -1,6 +1,7 @@
 import { act, renderHook, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { isolate } from '../../../../shared/bidi.ts'
+import { useForgetAtSignOut } from '../../../ground/state/private-memory.ts'
 import { testPicture, testVideo } from '../prepare/test-files.ts'
 import { prepareNote } from '../transport/prepare.ts'
 import { disposeAllTrays, trayCache } from './shelves.ts'
@@ -146,14 +147,20 @@ test('kinds that are switched off leave the tray, also when they come back from 
 })
 
 test('nothing staged under one sign-in reaches the next', async () => {
-  const root = renderHook((epoch) => useComposerIdentityReset(epoch, 'ann'), { initialProps: 1 })
+  const root = renderHook(
+    (selfId) => {
+      useForgetAtSignOut(selfId)
+      useComposerIdentityReset(selfId)
+    },
+    { initialProps: 'ann' },
+  )
   const t = open()
   await t.add(file('sent'))
   const job = await t.beginSend()
   await t.add(await testPicture(8, 8))
   const preview = t.tray().pending[0]?.previewUrl ?? ''
   t.unmount()
-  root.rerender(2)
+  root.rerender('bob')
   job.finish(false)
   expect([job.signal.aborted, t.tray().stageNote(await note()), trayCache.get()]).toEqual([true, 'dropped', {}])
   await expect(fetch(preview)).rejects.toThrow()

@@ -1,8 +1,9 @@
-import { useEffect, useMemo, useRef } from 'react'
+import { useEffect, useMemo } from 'react'
 import { useLatest } from '../../../ground/state/latest.ts'
+import { useEndWithAccount } from '../../../ground/state/private-memory.ts'
 import { useSelected } from '../../../ground/state/source.ts'
 import { setVoicePlayerSelf } from '../voice/page-player.ts'
-import { abortAllSends, disposeAllTrays, inflightSends, itemsOf, retentionCache, trayCache } from './shelves.ts'
+import { disposeAllTrays, inflightSends, itemsOf, retentionCache, trayCache } from './shelves.ts'
 import { applySwitches } from './switches.ts'
 import { createTray } from './tray.ts'
 import type { MediaComposer, MediaComposerOptions } from './types.ts'
@@ -27,14 +28,8 @@ export function useMediaComposer(options: MediaComposerOptions): MediaComposer {
   }
 }
 
-/** For the root: what is staged or being sent ends with its sign-in. */
-export function useComposerIdentityReset(authEpoch: number, selfId: string | null): void {
-  const known = useRef({ authEpoch, selfId })
-  useEffect(() => {
-    const before = known.current
-    known.current = { authEpoch, selfId }
-    if (before.authEpoch !== authEpoch) disposeAllTrays()
-    else if (before.selfId !== null && before.selfId !== selfId) abortAllSends()
-    setVoicePlayerSelf(selfId)
-  }, [authEpoch, selfId])
+/** For the root: what is staged, being sent or played ends with its account. */
+export function useComposerIdentityReset(selfId: string | null): void {
+  useEndWithAccount(disposeAllTrays)
+  useEffect(() => setVoicePlayerSelf(selfId), [selfId])
 }

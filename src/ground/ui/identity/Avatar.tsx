@@ -1,10 +1,11 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import type { PresenceStatus } from '../../../../shared/frames/index.ts'
 import { avatarInitial } from '../../../../shared/names.ts'
 import { serverPictureUrl } from '../../prefs/index.ts'
 import { classNames, styleVariables } from '../controls/index.ts'
 import { isDeepGrad } from './accents.ts'
 import { PresenceDot } from './PresenceDot.tsx'
+import { usePictureFailure } from './use-picture-failure.ts'
 
 interface AvatarProps {
   name: string
@@ -47,12 +48,12 @@ export function Avatar(props: AvatarProps) {
 
 /** The picture, or `children` where there is none or it didn't load. */
 function Picture({ src, onError, children }: { src?: string | null; onError?(): void; children: ReactNode }) {
-  const [failed, setFailed] = useState(false)
+  const [failed, fail] = usePictureFailure()
   if (!src || failed) return children
 
-  const fail = () => {
-    setFailed(true)
+  const reportFailure = () => {
+    fail()
     onError?.()
   }
-  return <img src={src} alt="" draggable={false} decoding="async" onError={fail} />
+  return <img src={src} alt="" draggable={false} decoding="async" onError={reportFailure} />
 }

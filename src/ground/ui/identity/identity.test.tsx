@@ -1,5 +1,8 @@
-import { fireEvent, render, screen } from '@testing-library/react'
+import { act, fireEvent, render, screen } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
+import { ConnectionContext } from '../../gateway/connection-context.ts'
+import { CONNECTED } from '../../gateway/test-connected.ts'
+import { createStore } from '../../state/store.ts'
 import { Avatar, avatarGrad, PresenceDot, resolveAvatarGrad, UnreadBadge } from './index.ts'
 
 test.each([
@@ -24,6 +27,21 @@ test('a picture that fails gives way to the letters, until there is another pict
 
   rerender(ilvo('/avatars/2'))
   expect(screen.getByAltText('').getAttribute('src')).toMatch(/\/avatars\/2$/)
+})
+
+test('a picture that failed is tried again at the next successful connection', () => {
+  const connection = createStore(CONNECTED)
+  render(
+    <ConnectionContext value={connection}>
+      <Avatar name="Ilvo" avatarUrl="/avatars/1" />
+    </ConnectionContext>,
+  )
+  const shownWhile = (authed: boolean) => {
+    act(() => connection.set({ ...CONNECTED, authed }))
+    return screen.queryByAltText('') !== null
+  }
+  fireEvent.error(screen.getByAltText(''))
+  expect([shownWhile(true), shownWhile(false), shownWhile(true)]).toEqual([false, false, true])
 })
 
 test('whoever chose no known colour has the one that every other client derives from their id', () => {

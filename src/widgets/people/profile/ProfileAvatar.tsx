@@ -3,7 +3,7 @@ import { useState } from 'react'
 import type { PresenceStatus } from '../../../../shared/frames/index.ts'
 import { serverPictureUrl } from '../../../ground/prefs/index.ts'
 import { classNames, IconButton } from '../../../ground/ui/controls/index.ts'
-import { Avatar } from '../../../ground/ui/identity/index.ts'
+import { Avatar, usePictureFailure } from '../../../ground/ui/identity/index.ts'
 import { Modal } from '../../../ground/ui/overlay/index.ts'
 import styles from './ProfileCard.module.css'
 
@@ -19,12 +19,17 @@ export interface ProfileAvatarProps {
   zoomableAvatar?: boolean
 }
 
-export function ProfileAvatar({ displayName, accent, avatarUrl, status, mobile, zoomableAvatar }: ProfileAvatarProps) {
-  // Both remember an address, so a new picture starts afresh.
-  const [brokenUrl, setBrokenUrl] = useState<string>()
-  const [zoomedUrl, setZoomedUrl] = useState<string>()
-  const picture = avatarUrl === brokenUrl ? undefined : avatarUrl
-  const markBroken = () => setBrokenUrl(picture)
+/** A new picture starts afresh. */
+export const ProfileAvatar = (props: ProfileAvatarProps) => <Portrait key={props.avatarUrl} {...props} />
+
+function Portrait({ displayName, accent, avatarUrl, status, mobile, zoomableAvatar }: ProfileAvatarProps) {
+  const [broken, markBroken] = usePictureFailure()
+  const [zoomed, setZoomed] = useState(false)
+  const picture = broken ? undefined : avatarUrl
+  const giveUp = () => {
+    setZoomed(false)
+    markBroken()
+  }
 
   const avatar = (
     <Avatar
@@ -34,7 +39,7 @@ export function ProfileAvatar({ displayName, accent, avatarUrl, status, mobile, 
       avatarUrl={picture}
       status={status}
       mobile={mobile}
-      onImgError={markBroken}
+      onImgError={giveUp}
     />
   )
   if (!zoomableAvatar || !picture) return <div className={styles.portrait}>{avatar}</div>
@@ -45,13 +50,11 @@ export function ProfileAvatar({ displayName, accent, avatarUrl, status, mobile, 
         className={classNames('bare', styles.portrait)}
         title="View profile picture"
         aria-label={`View ${displayName}'s profile picture`}
-        onClick={() => setZoomedUrl(picture)}
+        onClick={() => setZoomed(true)}
       >
         {avatar}
       </button>
-      {zoomedUrl === picture && (
-        <AvatarViewer name={displayName} url={picture} onBroken={markBroken} onClose={() => setZoomedUrl(undefined)} />
-      )}
+      {zoomed && <AvatarViewer name={displayName} url={picture} onBroken={giveUp} onClose={() => setZoomed(false)} />}
     </>
   )
 }
