@@ -1,8 +1,8 @@
 // The three rules that chat adds to markdown: __underline__, ||spoilers|| and @mentions.
-import type { Root } from 'mdast'
+import type { PhrasingContent, Root } from 'mdast'
 import type { MentionEntry } from '../frames/index.ts'
 import { findMentionSpans } from './mentions.ts'
-import { cutAround, MENTION_CLASS, SPOILER_CLASS, spanNode, splitTexts, walk } from './tree.ts'
+import { cutAround, MENTION_CLASS, replaceEach, SPOILER_CLASS, spanNode, walk } from './tree.ts'
 
 export const SPOILER_MARKER = '||'
 const SPOILER_LABEL = 'Spoiler, click to reveal'
@@ -29,6 +29,9 @@ function splitSpoilers(value: string) {
   }))
   return cutAround(value, ranges, ({ words }) => spoilerSpan(words))
 }
+
+const splitTexts = (tree: Root, split: (value: string) => PhrasingContent[] | undefined) =>
+  replaceEach(tree, (node) => (node.type === 'text' && split(node.value)) || node)
 
 /** Underline and spoilers. `source` is the body that the tree was parsed from. */
 export const remarkHalvesk = () => (tree: Root, source: { toString(): string }) => {

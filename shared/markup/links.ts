@@ -40,16 +40,25 @@ export function hostOf(text: string): string | undefined {
 }
 
 /** Where a browser goes. It also follows "https:evil.example", "http://2130706433" and "https://evil.example\@bank". */
-const browserHostOf = (href: string) => (isWebLink(href) && URL.canParse(href) ? withoutWww(new URL(href).host) : '')
+const browserUrlOf = (href: string) => (isWebLink(href) && URL.canParse(href) ? new URL(href) : undefined)
 
-/** As the eye takes them: two blanks that can't be seen would end an address, and U+2024 looks like a full stop. */
-const asRead = (words: string) => words.replace(/[\u200a\ufeff]/g, '').replaceAll('\u2024', '.')
+/** What Unicode lists as looking like a full stop, without the digits. */
+const LOOKS_LIKE_DOT = /[\u0701\u0702\u2024\ua4f8\ua60e\u{10a50}\u{1d16d}]/gu
 
-/** The host that a link goes to, when its words name another. */
+/** As the eye takes them: two blanks that can't be seen would end an address. */
+const asRead = (words: string) => words.replace(/[\u200a\ufeff]/g, '').replace(LOOKS_LIKE_DOT, '.')
+
+/** "https://bank.example@evil.example" goes to evil.example. An escape may stand for another dot, or for a slash. */
+const hidesHost = ({ username, password }: URL) => /[.%]/.test(username + password)
+
+/** The host that a link goes to, when its words or its own beginning name another. */
 export function deceptiveLinkHost(words: string, href: string): string | undefined {
+  const url = browserUrlOf(href)
+  const real = url ? withoutWww(url.host) : hostOf(href)
+  if (url && hidesHost(url)) return real
   const named = hostOf(asRead(words))
-  const real = browserHostOf(href) || hostOf(href)
   if (!named || !real || named === real) return undefined
   // One host has several spellings: with its default port, or with letters beyond ASCII.
-  return browserHostOf(`${WEB_URL.exec(href)?.[0]}//${named}`) === real ? undefined : real
+  const spelled = browserUrlOf(`${WEB_URL.exec(href)?.[0]}//${named}`)
+  return spelled && withoutWww(spelled.host) === real ? undefined : real
 }

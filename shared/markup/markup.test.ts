@@ -33,11 +33,27 @@ describe('parsing', () => {
     ['# a\n#### b', 'h(a)p(b)'],
     ['|a|b|c|\n|-|-|-|\n|d| |e|', 'p(a b c)p(d  e)'],
     ['3. [x] a\n4. b', 'list3(p(a);p(b))'],
-    ['a <b>b</b> ![c](https://c.example) [d][e] f[^1]\n\n[e]: https://e.example\n[^1]: g', 'p(a b  d f)'],
+    ['a <b>b</b> ![c](https://c.example) [d][e]\n\n[e]: https://e.example', 'p(a <b>b</b>  link(d))'],
     ['[a](javascript:alert(1)) [b](b.example)', 'p(a link(b))'],
     ['<div>a</div>', 'plain'],
     ['~~~\n~~~', 'pre()'],
   ])('%j', (body, expected) => expect(outlineOf(body)).toBe(expected))
+
+  test.each([
+    ['[Ana]: ok\n[12:30]: lunch with [Ana]', 'p([Ana]: ok)p([12:30]: lunch with [Ana])'],
+    ['[a]: a.example\n[a]: b.example\n\n![a] [b][a]', 'p([a]: b.example)p( link(b))'],
+    ['![cat](https://a.example)', 'plain'],
+    ['> # ![cat](https://a.example)', 'plain'],
+    ['~~~ Happy birthday ~~~', 'p(~~~ Happy birthday ~~~)'],
+    ['> ```let a = 1\n> a++', 'quote(pre(let a = 1\na++))'],
+    ['a[^1] b[^2]\n\n[^2]: c [^3]\n[^3]: d\n[^1]: e\n[^4]: [^4]', 'p(a[1] b[2])p([^4]: [^4])list1(p(e);p(c [3]);p(d))'],
+  ])('every word of %j is shown', (body, expected) => expect(outlineOf(body)).toBe(expected))
+
+  test.each([
+    ['||https://a.example/b||', 'p(||link(https://a.example/b)||)'],
+    ['(www.a.example/b).||c d||', 'p((link(www.a.example/b)).spoiler(c d))'],
+    ['<https://a.example/||b>', 'p(link(https://a.example/||b))'],
+  ])('the address in %j ends before a spoiler', (body, expected) => expect(outlineOf(body)).toBe(expected))
 
   test('a mention is found inside a spoiler, and a bot is never the viewer', () => {
     const mentions = [ANA, { userId: 'u1', name: 'Dice', kind: 'bot' } as const]
@@ -111,6 +127,10 @@ describe('links', () => {
     ['bank.example', 'mailto:a@evil.example', 'evil.example'],
     ['https://bank.example/\ufefflog\u200ain', 'https://evil.example', 'evil.example'],
     ['bank\u2024example', 'https://evil.example', 'evil.example'],
+    ['bank\ua4f8example', 'https://evil.example', 'evil.example'],
+    ['https://www.bank.example@evil.example/a', 'https://www.bank.example@evil.example/a', 'evil.example'],
+    ['my bank', 'https://bank\ua4f8example:a@evil.example', 'evil.example'],
+    ['https://ada@a.example', 'https://ada@a.example', undefined],
     ['\u202emoc.knab', 'https://moc.knab', 'moc.knab'],
     ['www.Bank.example', 'https://bank.example/a', undefined],
     ['https://münchen.example', 'https://m%C3%BCnchen.example', undefined],

@@ -1,5 +1,5 @@
-// A syntax tree, reduced to what a message may show.
-import type { Link, Nodes, TableRow } from 'mdast'
+// What a message shows, for those who don't draw it from its syntax tree.
+import type { Link, Nodes } from 'mdast'
 import { deceptiveLinkHost, urlTransform } from './links.ts'
 import { classesOf, isMention, isSpoiler } from './tree.ts'
 
@@ -17,8 +17,6 @@ export type BodyBlock =
   | { k: 'quote'; kids: BodyBlock[] }
   | { k: 'list'; ordered: boolean; start: number; items: BodyBlock[][] }
   | { k: 'hr' }
-
-export const MAX_HEADING_LEVEL = 3
 
 function visibleWords(node: BodyInline): string {
   if (node.k === 'mention') return `@${node.name}`
@@ -65,8 +63,6 @@ function inlineOf(node: Nodes): BodyInline | BodyInline[] {
       return { k: 'strike', kids: kids() }
     case 'link':
       return linkOf(node)
-    case 'html':
-      return []
     default:
       return 'value' in node ? { k: 'text', text: node.value } : kids()
   }
@@ -74,23 +70,12 @@ function inlineOf(node: Nodes): BodyInline | BodyInline[] {
 
 const normalizeInline = (nodes: readonly Nodes[]): BodyInline[] => nodes.flatMap(inlineOf)
 
-function rowOf(row: TableRow): BodyBlock[] {
-  const kids: BodyInline[] = []
-  for (const cell of row.children) {
-    if (kids.length > 0) kids.push({ k: 'text', text: ' ' })
-    kids.push(...normalizeInline(cell.children))
-  }
-  return kids.length > 0 ? [{ k: 'p', kids }] : []
-}
-
 function blockOf(node: Nodes): BodyBlock | BodyBlock[] {
   switch (node.type) {
     case 'paragraph':
       return { k: 'p', kids: normalizeInline(node.children) }
-    case 'heading': {
-      const kids = normalizeInline(node.children)
-      return node.depth > MAX_HEADING_LEVEL ? { k: 'p', kids } : { k: 'h', level: node.depth, kids }
-    }
+    case 'heading':
+      return { k: 'h', level: node.depth, kids: normalizeInline(node.children) }
     case 'code':
       return { k: 'pre', text: node.value, ...(node.lang && { lang: node.lang }) }
     case 'blockquote':
@@ -101,16 +86,9 @@ function blockOf(node: Nodes): BodyBlock | BodyBlock[] {
     }
     case 'thematicBreak':
       return { k: 'hr' }
-    case 'table':
-      return node.children.flatMap(rowOf)
-    case 'footnoteDefinition':
-      return []
     default:
-      return 'children' in node ? normalizeBlocks(node.children) : []
+      return []
   }
 }
 
 export const normalizeBlocks = (nodes: readonly Nodes[]): BodyBlock[] => nodes.flatMap(blockOf)
-
-export const isEmptyBlock = (block: BodyBlock): boolean =>
-  ('kids' in block && block.kids.length === 0) || (block.k === 'list' && block.items.length === 0)

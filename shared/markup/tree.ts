@@ -1,9 +1,11 @@
 // What the dialect adds to a markdown syntax tree, and how to get around in one.
 import type { Properties } from 'hast'
-import type { Data, Nodes, Parent, Parents, PhrasingContent, Text } from 'mdast'
+import type { Data, Nodes, Paragraph, Parent, Parents, PhrasingContent, Text } from 'mdast'
 
 export const SPOILER_CLASS = 'md-spoiler'
 export const MENTION_CLASS = 'md-mention'
+/** Of a paragraph that stands close under another one. */
+const LINE_CLASS = 'md-line'
 
 /** A node that the renderer draws as a `span` with these attributes. */
 interface SpanNode extends Parent {
@@ -26,6 +28,17 @@ declare module 'mdast' {
 }
 
 export const textNode = (value: string): Text => ({ type: 'text', value })
+
+export const paragraph = (children: PhrasingContent[]): Paragraph => ({ type: 'paragraph', children })
+
+export const lineOf = (children: PhrasingContent[]): Paragraph => ({
+  ...paragraph(children),
+  data: { hProperties: { className: [LINE_CLASS] } },
+})
+
+/** What was written for a node that the parser made. */
+export const asTyped = ({ position }: Nodes, body: string): string =>
+  body.slice(position?.start.offset, position?.end.offset)
 
 export const spanNode = (hProperties: Properties, words: string): SpanNode => ({
   type: 'span',
@@ -51,14 +64,11 @@ export function walk(node: Nodes, parent: Parents | undefined, visit: (node: Nod
   if ('children' in node) for (const child of [...node.children]) walk(child, node, visit)
 }
 
-/** Replaces each text node for which `split` returns nodes. */
-export function splitTexts(tree: Nodes, split: (value: string) => PhrasingContent[] | undefined) {
-  walk(tree, undefined, (node, parent) => {
-    const pieces = node.type === 'text' && split(node.value)
-    if (!pieces || !parent) return
-    const siblings: Nodes[] = parent.children
-    siblings.splice(siblings.indexOf(node), 1, ...pieces)
-  })
+/** The deepest nodes first. What `replace` returns is not replaced again. */
+export function replaceEach(parent: Nodes, replace: (node: Nodes, parent: Parents) => Nodes | Nodes[]): void {
+  if (!('children' in parent)) return
+  for (const child of parent.children) replaceEach(child, replace)
+  Object.assign(parent, { children: parent.children.flatMap((child: Nodes) => replace(child, parent)) })
 }
 
 /** The nodes of a text in which each of the ascending ranges becomes a node of its own; none without a range. */

@@ -7,6 +7,12 @@ const MARKER = '[…message continues — open it to copy all of it]'
 test.each([
   ['a & "b"', 'a & "b"', 'a &amp; &quot;b&quot;'],
   ['<script>\nx()', '<script>\nx()', '&lt;script&gt;<br>x()'],
+  ['use Vec<String> here', 'use Vec<String> here', '<p>use Vec&lt;String&gt; here</p>'],
+  [
+    '<div>a</div>\n\nb[^1]\n\n[^1]: c',
+    '<div>a</div>\n\nb[1]\n\n1. c',
+    '<p>&lt;div&gt;a&lt;/div&gt;</p><p>b[1]</p><ol><li><p>c</p></li></ol>',
+  ],
   ['# a ||b||', 'a [spoiler]', '<p><b>a [spoiler]</b></p>'],
   ['__a__ *b* ~c~ `<d>`', 'a b c <d>', '<p><u>a</u> <i>b</i> <s>c</s> <code>&lt;d&gt;</code></p>'],
   ['3. a\n\n   b\n4. c', '3. a\n   \n   b\n4. c', '<ol start="3"><li><p>a</p><p>b</p></li><li><p>c</p></li></ol>'],

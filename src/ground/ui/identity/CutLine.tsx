@@ -12,7 +12,7 @@ export function CutLine({ text, className }: { text: string; className?: string 
     <span className={classNames('cut-line', className)}>
       {pieces.map((piece, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the pieces have no state and no identity
-        <span key={index} className="cut">
+        <span key={index} className="cut piece">
           {piece}
         </span>
       ))}

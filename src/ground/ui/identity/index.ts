@@ -10,8 +10,10 @@ export {
   senderHue,
 } from './accents.ts'
 export { CutLine } from './CutLine.tsx'
+export { FileName } from './FileName.tsx'
 export { Handle } from './Handle.tsx'
 export { PresenceDot, presenceLabel, STATUS_LABEL } from './PresenceDot.tsx'
 export { isPresent, presenceRank, presenceSubLabel } from './presence-labels.ts'
 export { UnreadBadge, type UnreadTally, unreadSpoken } from './UnreadBadge.tsx'
 export { useActiveStatus } from './use-active-status.ts'
+export { usePictureFailure } from './use-picture-failure.ts'

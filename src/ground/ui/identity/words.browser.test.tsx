@@ -3,7 +3,7 @@ import { render, screen } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { expect, test } from 'vitest'
 import { isolate } from '../../../../shared/bidi.ts'
-import { CutLine, Handle } from './index.ts'
+import { CutLine, FileName, Handle } from './index.ts'
 
 const WIDTH = 160
 const HEBREW = 'הדוח הגיע הבוקר וכל הברגים תקינים, נתראה ביום חמישי'
@@ -30,6 +30,8 @@ test.each([
   ['their beginning after a prefix', 'הדוח', { line: <CutLine text={`You: ${isolate(HEBREW)}`} /> }],
   ['the number after a long name', '4821', { line: <Handle handle={`${'W'.repeat(32)}#4821`} /> }],
   ['the number after a right-to-left name', '4821', { line: <Handle handle={`${HEBREW}#4821`} /> }],
+  ['the extension of a long name', '.exe', { line: <FileName name={`bill.pdf ${'_'.repeat(80)}.exe`} /> }],
+  ['the extension of a right-to-left name', '.exe', { line: <FileName name={`${HEBREW}.exe`} /> }],
 ])('a cut line still shows %s', (_, part, { line }) => {
   const { left, right } = placeOf(part, line)
   expect(left).toBeGreaterThanOrEqual(0)
@@ -38,4 +40,9 @@ test.each([
 
 test('a short right-to-left line stands at the left like its neighbours', () => {
   expect(placeOf('שלום', <CutLine text="שלום" />).left).toBe(0)
+})
+
+test('blanks of any kind cannot push an extension away', () => {
+  const { container } = render(<FileName name={`bill.pdf${' \u2800\u3164\u115f\uffa0'.repeat(20)}.exe`} />)
+  expect(container.textContent).toBe('bill.pdf .exe')
 })

@@ -1,5 +1,6 @@
 import type { LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { FileName } from '../../../ground/ui/identity/index.ts'
 import styles from './cards.module.css'
 
 interface CardFrameProps {
@@ -22,9 +23,7 @@ export const CardFrame = ({ icon: Icon, name, state, tone, about, progress, chil
       <Icon className="icon l" aria-hidden />
     </span>
     <div className={styles.words}>
-      <b className="cut" title={name}>
-        {name}
-      </b>
+      <FileName name={name} />
       <span className={styles.about}>{about}</span>
       {progress}
     </div>

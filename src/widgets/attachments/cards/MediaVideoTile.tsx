@@ -2,9 +2,10 @@ import Play from 'lucide-react/icons/play'
 import RotateCw from 'lucide-react/icons/rotate-cw'
 import X from 'lucide-react/icons/x'
 import { useLayoutEffect, useRef } from 'react'
-import { safeFileName } from '../../../../shared/media/file-names.ts'
+import { safeFileName, videoFileName } from '../../../../shared/media/file-names.ts'
 import { formatBytes, formatVideoDuration, useVideo, type Video, type VideoSlot } from '../../../domains/media/index.ts'
 import { Button } from '../../../ground/ui/controls/index.ts'
+import { FileName } from '../../../ground/ui/identity/index.ts'
 import { focusIfDropped } from '../../../ground/ui/overlay/index.ts'
 import { DownloadProgress, Placeholder, Spinner } from '../parts.tsx'
 import { blockedStatus, COULD_NOT_PLAY, spokenStatus, statusWithProgress } from '../status.ts'
@@ -78,12 +79,14 @@ export function MediaVideoTile({ attachment, senderId }: CardProps) {
         {spokenStatus(shown, status)}
       </span>
       <div className={styles.caption}>
-        <span className="cut" title={name}>
-          {name}
-        </span>
+        <FileName name={name} />
         <span className={styles.size}>{formatBytes(attachment.bytes)}</span>
         {media && shown === 'ready' && (
-          <FileButton action="save" name={name} onPress={() => save(video.saveCopy(name))} />
+          <FileButton
+            action="save"
+            name={name}
+            onPress={() => save(video.saveCopy(videoFileName(name, attachment.mime)))}
+          />
         )}
       </div>
     </div>

@@ -14,7 +14,8 @@ import {
   useLightboxPager,
   usePicture,
 } from '../../../domains/media/index.ts'
-import { Button, classNames, IconButton, savedBy, styleVariables } from '../../../ground/ui/controls/index.ts'
+import { Button, IconButton, REPEATABLE, savedBy, styleVariables } from '../../../ground/ui/controls/index.ts'
+import { FileName } from '../../../ground/ui/identity/index.ts'
 import { focusIfDropped, Viewer } from '../../../ground/ui/overlay/index.ts'
 import { usePlaceholderUrl } from '../placeholder.ts'
 import { useSaveCopy } from '../use-save-copy.ts'
@@ -65,8 +66,8 @@ function Stage({
 
   return (
     <Viewer box={box} ariaLabel={name} className={styles.lightbox} onClose={onClose} onKey={step}>
-      <span className={classNames('cut', styles.name)} aria-hidden>
-        {name}
+      <span className={styles.name} aria-hidden>
+        <FileName name={name} />
       </span>
       <div className={styles.bar}>
         {media && <IconButton icon={Download} label="Save image" onClick={save} />}
@@ -103,6 +104,7 @@ function Paging({ pager, count }: { pager: LightboxPager; count: number }) {
     <>
       <IconButton
         icon={ChevronLeft}
+        {...REPEATABLE}
         label="Previous image"
         className={styles.previous}
         unavailable={!canPrev}
@@ -110,6 +112,7 @@ function Paging({ pager, count }: { pager: LightboxPager; count: number }) {
       />
       <IconButton
         icon={waiting ? LoaderCircle : ChevronRight}
+        {...REPEATABLE}
         label={waiting ? 'Loading older images' : 'Next image'}
         title={waiting ? 'Loading older images…' : 'Next image'}
         className={styles.next}

@@ -9,6 +9,7 @@ import X from 'lucide-react/icons/x'
 import { memo } from 'react'
 import { formatBytes, formatVideoDuration, isPreparedFile, type TrayItem } from '../../../domains/media/index.ts'
 import { classNames, IconButton } from '../../../ground/ui/controls/index.ts'
+import { FileName } from '../../../ground/ui/identity/index.ts'
 import { keepFocus } from '../FormatToolbar.tsx'
 import styles from './Tray.module.css'
 
@@ -48,7 +49,7 @@ export const StagedItem = memo(function StagedItem({ item, onRemove }: { item: T
       <Face item={item} />
       {caption && (
         <span className={styles.caption}>
-          <bdi className="cut">{caption.title}</bdi>
+          <FileName name={caption.title} />
           <span className={styles.detail}>{caption.detail}</span>
         </span>
       )}

@@ -17,8 +17,9 @@ const watchClipboard = () => vi.spyOn(navigator.clipboard, 'writeText').mockReso
 test.each([
   ['__a__ **b**', 'p u strong', 'a b'],
   ['##### a\n##### b', 'p p', 'ab'],
-  ['|a|b|\n|-|-|\n|c|d|', 'p', 'a b\nc d'],
-  ['a[^b]\n\n[^b]: c', 'p ol li p', 'a[1]\nc '],
+  ['|a|b|\n|-|-|\n|c|d|', 'p p', 'a bc d'],
+  ['a[^b]\n\n[^b]: c', 'p ol li p', 'a[1]c'],
+  ['[Ada]: ok', 'p', '[Ada]: ok'],
   ['a  \nb', 'p br', 'ab'],
   ['- [x] a\n- b', 'ul li p li p', 'ab'],
   ['a![b](https://b.example/b.png)', 'p', 'a'],

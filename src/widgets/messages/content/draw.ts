@@ -1,15 +1,16 @@
 import type { Root } from 'mdast'
 import type { ReactElement } from 'react'
 import Markdown, { type Options } from 'react-markdown'
-import type { PluggableList, Processor } from 'unified'
+import type { Processor } from 'unified'
 import { remarkTwemoji } from '../../../../shared/emoji/remark-twemoji.ts'
-import { type BodyOptions, remarkHalvesk, remarkMention } from '../../../../shared/markup/dialect.ts'
+import type { BodyOptions } from '../../../../shared/markup/dialect.ts'
 import { urlTransform } from '../../../../shared/markup/links.ts'
+import { messageTree } from '../../../../shared/markup/parse.ts'
 import { createRecent, treeOf } from '../../../domains/markup/index.ts'
 import { forgetAtSignOut } from '../../../ground/state/private-memory.ts'
 import { CodeBlock } from './CodeBlock.tsx'
-import { rehypeFlow, remarkParagraphs } from './flow.ts'
 import type { Highlighter } from './highlighter.ts'
+import { rehypeTypedBreaks } from './line-breaks.ts'
 import { SafeLink } from './SafeLink.tsx'
 import { Span } from './Span.tsx'
 import { affordable } from './weight.ts'
@@ -21,8 +22,6 @@ const SETTINGS = {
   unwrapDisallowed: true,
   urlTransform,
   components: { a: SafeLink, pre: CodeBlock, span: Span },
-  // Footnotes become a numbered list, without a heading or a way back.
-  remarkRehypeOptions: { footnoteLabelTagName: 'header', footnoteLabel: '\n', footnoteBackContent: () => [] },
 } satisfies Options
 
 /** Some thousand ordinary messages. */
@@ -36,17 +35,13 @@ function remarkGivenTree(this: Processor, given: () => Root) {
 }
 
 function draw(body: string, options: BodyOptions, highlighter: Highlighter | undefined) {
-  const tree = treeOf(body)
-  const may = tree && affordable(tree, body, options.mentions)
-  if (!tree || !may?.markup) return null
-  const remarkPlugins: PluggableList = [
-    [remarkGivenTree, () => tree],
-    remarkHalvesk,
-    [remarkMention, options],
-    ...(may.emojiPictures ? [remarkTwemoji] : []),
-    remarkParagraphs,
-  ]
-  const rehypePlugins = [rehypeFlow, ...(highlighter && may.colours ? [() => highlighter] : [])]
+  const tree = messageTree(body, options, treeOf)
+  if (!tree) return null
+  const may = affordable(tree, body)
+  const remarkPlugins: Options['remarkPlugins'] = [[remarkGivenTree, () => tree]]
+  if (may.emojiPictures) remarkPlugins.push(remarkTwemoji)
+  const rehypePlugins: Options['rehypePlugins'] = [rehypeTypedBreaks]
+  if (highlighter && may.colours) rehypePlugins.push(() => highlighter)
   return Markdown({ ...SETTINGS, remarkPlugins, rehypePlugins, children: body })
 }
 

@@ -15,6 +15,7 @@ import {
   transferTone,
 } from '../../../../domains/media/index.ts'
 import { Button, IconButton, styleVariables } from '../../../../ground/ui/controls/index.ts'
+import { FileName } from '../../../../ground/ui/identity/index.ts'
 import { RowTime } from '../../frame/EventLine.tsx'
 import styles from './rows.module.css'
 
@@ -31,9 +32,7 @@ export function FileBubble({ transfer, files }: { transfer: TransferView; files:
     <div className={styles.file} data-tone={tone}>
       <Icon className="icon" aria-hidden />
       <div className={styles.about}>
-        <b className="cut" title={name}>
-          {name}
-        </b>
+        <FileName name={name} />
         <span>{facts.join(' · ')}</span>
         {actions.progress && <Progress name={name} share={transfer.progress} />}
       </div>
