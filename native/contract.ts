@@ -18,7 +18,7 @@ export interface InputCap {
   virtualScreenRect(): Rect
   /** Null when the window is gone. */
   windowRect(hwnd: number): Rect | null
-  /** 0 when unknown. */
+  /** The program in the window, or 0 when unknown. */
   windowPid?(hwnd: number): number
   /** 0 when there is none. */
   foregroundWindow?(): number
@@ -35,7 +35,10 @@ export interface InputCap {
   keyEvent(vk: number, down: boolean, ext: boolean): number
   keyUnicodeChar(codePoint: number): void
 
-  /** Settles with whether the hook runs. `onLost`: it ran, crashed, and could not be brought back. */
+  /**
+   * Settles with whether the hook runs. `onLost`: it ran, crashed, and could not be brought back. A hook that runs already
+   * ends first. Keys that were down when a hook ended are reported as released, as if injected.
+   */
   startKeyHook(listener: KeyListener, onLost?: () => void): Promise<boolean>
   setWatchedKeys(vks: readonly number[]): void
   stopKeyHook(): void
@@ -47,6 +50,11 @@ export interface AudioSession {
   name: string
 }
 
+export interface Process extends AudioSession {
+  /** May have ended long ago. */
+  parentPid: number
+}
+
 /** 0 captures the process and its children, 1 everything but them. */
 export type CaptureMode = 0 | 1
 
@@ -56,6 +64,8 @@ export type BlockListener = (pcm: Float32Array, sampleRate: number, channels: nu
 export interface AudioCap {
   available(): Promise<boolean>
   listApps(): Promise<AudioSession[]>
+  /** All that run now. */
+  listProcesses(): Process[]
   /** Settles with the capture's handle, or 0. A block may come before that. */
   start(pid: number, mode: CaptureMode, listener: BlockListener): Promise<number>
   stop(handle: number): void

@@ -71,7 +71,9 @@ const KEYS: Key[] = [
 const codesOf = (keys: Key[]) => keys.map(([code]) => code)
 
 const CODE_TO_VK = new Map(KEYS.map(([code, vk]) => [code, vk]))
+const VK_TO_CODE = new Map(KEYS.map(([code, vk]) => [vk, code]))
 const CODE_TO_ACCEL = new Map(KEYS.map(([code, , token]) => [code, token]))
+const ACCEL_TO_VK = new Map(KEYS.map(([, vk, token]) => [token, vk]))
 const LAYOUT_SENSITIVE_CODES = new Set(codesOf(CHARACTER_KEYS))
 const EXTENDED_CODES = new Set([
   ...codesOf(NAVIGATION_KEYS),
@@ -95,6 +97,10 @@ export const codeToVk = (code: string): number | undefined => CODE_TO_VK.get(cod
 
 export const codeToAccelerator = (code: string): string | undefined => CODE_TO_ACCEL.get(code)
 
+/** The key that the system waits for, whatever its place. */
+export const acceleratorToVk = (accelerator: string): number | undefined =>
+  ACCEL_TO_VK.get(accelerator.split('+').at(-1))
+
 /** Whether the key is injected with the extended-key flag. */
 export const isExtendedCode = (code: string): boolean => EXTENDED_CODES.has(code)
 
@@ -102,3 +108,10 @@ export const isLayoutSensitiveCode = (code: string): boolean => LAYOUT_SENSITIVE
 
 export const isHookableVk = (vk: unknown): vk is number =>
   typeof vk === 'number' && Number.isInteger(vk) && vk >= 1 && vk <= 254 && !PLACELESS_VKS.includes(vk)
+
+/**
+ * Where a US layout has the key that the person's own layout puts here: a French keyboard has Z at the place of W. Undefined
+ * for a key that a US layout lacks.
+ */
+export const layoutCode = ({ code, keyCode }: { code: string; keyCode: number }): string | undefined =>
+  isLayoutSensitiveCode(code) && isHookableVk(keyCode) ? VK_TO_CODE.get(keyCode) : code

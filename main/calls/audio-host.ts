@@ -1,10 +1,13 @@
 // The page says what it wants to hear; this decides which process, if any, is captured for it.
-import type { AudioCap, CaptureMode, InputCap } from '../../native/contract.ts'
+import type { AudioCap, CaptureMode, InputCap, Process } from '../../native/contract.ts'
 import { isRecord } from '../../shared/json.ts'
 import { type ListSources, listedWindowHandle } from './sources.ts'
 
 const MAX_AUDIO_SESSIONS = 16
 const AUDIO_APP_DENYLIST = ['svchost.exe', 'audiodg.exe', 'system', 'runtimebroker.exe', 'dwm.exe']
+
+/** Most programs are its children. */
+const SHELL = 'explorer.exe'
 
 interface Dependencies {
   loadAudioCap(): Promise<AudioCap | null>
@@ -14,8 +17,20 @@ interface Dependencies {
   push(handle: number, pcm: Float32Array, sampleRate: number, channels: number): void
 }
 
-const shareableAudioApps = async (cap: AudioCap) =>
-  (await cap.listApps()).filter(({ name }) => !AUDIO_APP_DENYLIST.includes(name.toLowerCase()))
+/**
+ * The processes whose sound is only their own. A capture takes a process's children too, so this leaves out the shell and
+ * whatever this program was started from. This program plays its sound in a process beside the main one.
+ */
+function separateProcesses(cap: AudioCap, ownPid: number): number[] {
+  const processes = cap.listProcesses()
+  const find = (wanted: number) => processes.find(({ pid }) => pid === wanted)
+  const own = find(ownPid)
+  const above = new Set<Process>()
+  for (let one = own; one && !above.has(one); one = find(one.parentPid)) above.add(one)
+  return processes
+    .filter((one) => !above.has(one) && one.name !== own?.name && one.name.toLowerCase() !== SHELL)
+    .map(({ pid }) => pid)
+}
 
 export function createAudioHost({ loadAudioCap, loadInputCap, listSources, ownPid, push }: Dependencies) {
   const activeAudioHandles = new Set<number>()
@@ -23,17 +38,23 @@ export function createAudioHost({ loadAudioCap, loadInputCap, listSources, ownPi
   const starts = new Set<symbol>()
   let cap: AudioCap | null = null
 
-  async function ownerOf(windowSourceId: string): Promise<number> {
+  async function shareableAudioApps(module: AudioCap) {
+    const apps = await module.listApps()
+    const separate = separateProcesses(module, ownPid)
+    return apps.filter(({ pid, name }) => separate.includes(pid) && !AUDIO_APP_DENYLIST.includes(name.toLowerCase()))
+  }
+
+  async function ownerOf(module: AudioCap, windowSourceId: string): Promise<number> {
     const input = loadInputCap()
     const hwnd = input && (await listedWindowHandle(listSources, windowSourceId))
     const pid = hwnd ? (input?.windowPid?.(hwnd) ?? 0) : 0
-    return pid === ownPid ? 0 : pid
+    return separateProcesses(module, ownPid).includes(pid) ? pid : 0
   }
 
   /** A process id of 0 refuses. */
   async function resolve(module: AudioCap, wanted: Record<string, unknown>): Promise<[number, CaptureMode]> {
     if (wanted.system === true) return [ownPid, 1]
-    if (typeof wanted.windowSourceId === 'string') return [await ownerOf(wanted.windowSourceId), 0]
+    if (typeof wanted.windowSourceId === 'string') return [await ownerOf(module, wanted.windowSourceId), 0]
     if (!Number.isInteger(wanted.pid)) return [0, 0]
     return [(await shareableAudioApps(module)).find(({ pid }) => pid === wanted.pid)?.pid ?? 0, 0]
   }

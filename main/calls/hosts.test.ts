@@ -5,12 +5,23 @@ import { createKeybindHost } from './keybind-host.ts'
 
 const OWN_PID = 7
 
+/** Windows 1 to 5 belong to these. The program was started from a link in the browser, and both from the shell. */
+const PROCESSES = [
+  { pid: OWN_PID, parentPid: 41, name: 'Palvorin.exe' },
+  { pid: 30, parentPid: 40, name: 'notes.exe' },
+  { pid: 8, parentPid: OWN_PID, name: 'Palvorin.exe' },
+  { pid: 40, parentPid: 41, name: 'Explorer.EXE' },
+  { pid: 41, parentPid: 40, name: 'browser.exe' },
+  { pid: 20, parentPid: OWN_PID, name: 'player.exe' },
+  { pid: 21, parentPid: 40, name: 'DWM.exe' },
+]
+
 const inputCap = () =>
   ({
     available: () => true,
     virtualScreenRect: vi.fn(),
     windowRect: vi.fn(),
-    windowPid: (hwnd) => (hwnd === 1 ? OWN_PID : 30),
+    windowPid: (hwnd) => PROCESSES[hwnd - 1]?.pid ?? 0,
     moveMouse: vi.fn(),
     mouseButton: vi.fn(),
     mouseWheel: vi.fn(),
@@ -25,10 +36,8 @@ function audio() {
   let lastHandle = 0
   const cap = {
     available: async () => true,
-    listApps: async () => [
-      { pid: 20, name: 'player.exe' },
-      { pid: 21, name: 'DWM.exe' },
-    ],
+    listApps: async () => PROCESSES,
+    listProcesses: () => PROCESSES,
     start: vi.fn<AudioCap['start']>(async () => ++lastHandle),
     stop: vi.fn(),
     stopAll: vi.fn(),
@@ -37,7 +46,8 @@ function audio() {
   const host = createAudioHost({
     loadAudioCap: async () => cap,
     loadInputCap: inputCap,
-    listSources: async () => ['window:1:0', 'window:2:0', 'screen:3:0'].map((id) => ({ id, display_id: '' })),
+    listSources: async () =>
+      ['screen:3:0', ...PROCESSES.map((_, at) => `window:${at + 1}:0`)].map((id) => ({ id, display_id: '' })),
     ownPid: OWN_PID,
     push,
   })
@@ -49,9 +59,14 @@ test.each([
   [{ system: false, windowSourceId: 'window:2:0' }, [30, 0]],
   [{ pid: 20 }, [20, 0]],
   [{ windowSourceId: 'window:1:0' }, undefined],
+  [{ windowSourceId: 'window:3:0' }, undefined],
+  [{ windowSourceId: 'window:4:0' }, undefined],
+  [{ windowSourceId: 'window:5:0' }, undefined],
   [{ windowSourceId: 'window:9:0', pid: 20 }, undefined],
   [{ windowSourceId: 'screen:3:0' }, undefined],
+  [{ pid: 8 }, undefined],
   [{ pid: 21 }, undefined],
+  [{ pid: 40 }, undefined],
   [{ pid: 22 }, undefined],
   [{ system: 'yes' }, undefined],
   [null, undefined],
@@ -59,6 +74,10 @@ test.each([
   const { cap, host } = audio()
   expect(await host.start(wanted)).toBe(captured ? 1 : 0)
   expect(cap.start.mock.calls[0]?.slice(0, 2)).toEqual(captured)
+})
+
+test('only programs whose sound can be told apart are offered', async () => {
+  expect((await audio().host.listApps()).map(({ name }) => name)).toEqual(['notes.exe', 'player.exe'])
 })
 
 test('seventeen starts at once make sixteen captures, and a stop frees a place and ends the blocks', async () => {
@@ -156,5 +175,18 @@ test('the page hears of a hook that is lost, and the next configuration starts a
   cap.startKeyHook.mockResolvedValueOnce(false)
   expect([await hold(), await hold()]).toEqual(['unavailable', 'live'])
   loseFirstHook()
+  expect(onHookLost).toHaveBeenCalledOnce()
+})
+
+test('a running hook is installed anew, and the page hears if that fails', async () => {
+  const { cap, host, onHookLost } = keybinds()
+  await host.renewHook()
+  expect(cap.startKeyHook).not.toHaveBeenCalled()
+
+  await host.setConfig({ press: [], holdVks: [20] })
+  await host.renewHook()
+  expect([cap.startKeyHook.mock.calls.length, onHookLost.mock.calls.length]).toEqual([2, 0])
+  cap.startKeyHook.mockResolvedValueOnce(false)
+  await host.renewHook()
   expect(onHookLost).toHaveBeenCalledOnce()
 })

@@ -43,7 +43,7 @@ export function createKeybindHost({ shortcuts, loadInputCap, onAction, onHold, o
   let bound: OwnKeybind[] = []
   const registeredAccelerators: string[] = []
   /** While the hook runs or starts. */
-  let hook: { cap: InputCap; running: Promise<boolean> } | undefined
+  let hook: { cap: InputCap; running: Promise<boolean>; lost(): void } | undefined
 
   function unregister(accelerator: string) {
     try {
@@ -71,7 +71,7 @@ export function createKeybindHost({ shortcuts, loadInputCap, onAction, onHold, o
       hook = undefined
       onHookLost()
     }
-    const started = { cap, running: cap.startKeyHook(report, lost).catch(() => false) }
+    const started = { cap, running: cap.startKeyHook(report, lost).catch(() => false), lost }
     return started
   }
 
@@ -108,6 +108,15 @@ export function createKeybindHost({ shortcuts, loadInputCap, onAction, onHold, o
       registeredAccelerators.splice(0).forEach(unregister)
       const refused = config.press.filter((press) => press.accelerator && !register(press))
       return { holdHook: await watch(config.holdVks), refused: refused.map(({ accelerator }) => accelerator) }
+    },
+
+    /** The system takes away a hook that answered late, as around a sleep, and tells nobody. */
+    async renewHook() {
+      const old = hook
+      if (!old || !(await old.running) || hook !== old) return
+      const renewed = startHook(old.cap)
+      hook = renewed
+      if (!(await renewed.running)) renewed.lost()
     },
 
     teardown() {

@@ -1,3 +1,4 @@
+import { powerMonitor } from 'electron'
 import { CH } from '../../bridge/channels.ts'
 import { audioHost, control, keybindHost } from '../calls/index.ts'
 import { handle } from '../ipc.ts'
@@ -26,4 +27,6 @@ export function registerInputHandlers(): void {
 
 export function registerKeybindHandlers(): void {
   handle(CH.keybinds.setConfig, keybindHost.setConfig)
+  powerMonitor.on('resume', keybindHost.renewHook)
+  powerMonitor.on('unlock-screen', keybindHost.renewHook)
 }

@@ -1,7 +1,18 @@
 import koffi from 'koffi'
 import type { CaptureMode } from '../contract.ts'
 import { dll } from '../dll.ts'
-import { type ComObject, check, guid, joinCom, method, numberFrom, objectFrom, release } from './com.ts'
+import {
+  type ComObject,
+  check,
+  guid,
+  joinCom,
+  method,
+  numberFrom,
+  objectFrom,
+  queryInterface,
+  release,
+  withObject,
+} from './com.ts'
 
 const AUDIO_CLIENT = guid('1CB9AD4C-DBFA-4C32-B178-C2F568A703B2')
 /** IUnknown, the completion handler, and IAgileObject: the system refuses a handler that isn't agile. */
@@ -79,11 +90,13 @@ export async function activateAudioClient(path: string, parameters: bigint | nul
     )
     operation = started
     await completion
-    return objectFrom((client) =>
-      check(
-        'Activation',
-        numberFrom((result) => getActivateResult(started, result, client)),
-      ),
+    return withObject(
+      (activated) =>
+        check(
+          'Activation',
+          numberFrom((result) => getActivateResult(started, result, activated)),
+        ),
+      (activated) => objectFrom((client) => queryInterface(activated, AUDIO_CLIENT, client)),
     )
   } finally {
     if (operation) release(operation)

@@ -5,6 +5,8 @@ import { isSupported } from '../dll.ts'
 import { CHANNELS, SAMPLE_RATE } from './format.ts'
 import type { Answer, Order, Question, Report } from './messages.ts'
 
+export { listProcesses } from './processes.ts'
+
 const ANSWER_WITHIN_MS = 15_000
 /** Long enough for the picker's questions and the share that follows them. */
 const IDLE_MS = 60_000

@@ -1,10 +1,7 @@
-import { win32 } from 'node:path'
 import type { AudioSession } from '../contract.ts'
-import { dll } from '../dll.ts'
 import {
   ANY_CONTEXT,
   type ComObject,
-  closeHandle,
   createInstance,
   guid,
   joinCom,
@@ -13,6 +10,7 @@ import {
   queryInterface,
   withObject,
 } from './com.ts'
+import { listProcesses } from './processes.ts'
 
 export const DEVICE_ENUMERATOR = {
   classId: guid('BCDE0395-E52F-467C-8E3D-C4579291692E'),
@@ -23,12 +21,6 @@ const SESSION_CONTROL = guid('BFB7FF88-7239-4FC9-8FA2-07C950BE9C6D')
 const OUTPUTS = 0
 const ACTIVE = 1
 const EXPIRED = 2
-const MAY_ASK_NAME = 0x1000
-const MAX_PATH_UNITS = 32_768
-
-const kernel = dll('kernel32.dll')
-const openProcess = kernel('intptr OpenProcess(uint rights, int inherit, uint pid)')
-const imageName = kernel('int QueryFullProcessImageNameW(intptr process, uint flags, void *name, void *length)')
 
 const enumAudioEndpoints = method('EnumAudioEndpoints', 3, ['int', 'uint', 'void *'])
 const activate = method('Activate', 3, ['void *', 'uint', 'void *', 'void *'])
@@ -67,16 +59,6 @@ const pidsOfDevice = (device: ComObject) =>
     (manager) => pidsIn((out) => getSessionEnumerator(manager, out), pidsOfSession),
   )
 
-/** Empty for a process that can't be asked, such as the one of the system's own sounds. */
-export function executableName(pid: number): string {
-  const handle = openProcess(MAY_ASK_NAME, 0, pid)
-  if (!handle) return ''
-  const [path, length] = [Buffer.alloc(MAX_PATH_UNITS * 2), Uint32Array.of(MAX_PATH_UNITS)]
-  const known = imageName(handle, 0, path, length)
-  closeHandle(handle)
-  return known ? win32.basename(path.toString('utf16le', 0, (length[0] ?? 0) * 2)) : ''
-}
-
 /** The processes that have an audio session on any output now, each once. */
 export function listAudioSessions(): AudioSession[] {
   joinCom()
@@ -84,5 +66,6 @@ export function listAudioSessions(): AudioSession[] {
     (out) => createInstance(DEVICE_ENUMERATOR.classId, DEVICE_ENUMERATOR.iid, out),
     (devices) => pidsIn((out) => enumAudioEndpoints(devices, OUTPUTS, ACTIVE, out), pidsOfDevice),
   )
-  return [...new Set(pids)].map((pid) => ({ pid, name: executableName(pid) })).filter(({ name }) => name)
+  // The system's own sounds have the session of process 0.
+  return listProcesses().flatMap(({ pid, name }) => (pid !== 0 && pids.includes(pid) ? [{ pid, name }] : []))
 }

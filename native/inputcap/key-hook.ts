@@ -46,10 +46,10 @@ function launch(listener: KeyListener, restartsLeft: number, onLost?: () => void
     child.on('exit', () => {
       clearTimeout(giveUp)
       settle(false)
-      if (hook !== child) return
-      hook = undefined
       // Their releases will never be seen, and a held push-to-talk key would leave the microphone open.
       for (const vk of down) listener(vk, false, true)
+      if (hook !== child) return
+      hook = undefined
       if (!wasLive) return
       if (restartsLeft === 0) return onLost?.()
       void launch(listener, restartsLeft - 1, onLost).then((live) => live || onLost?.())

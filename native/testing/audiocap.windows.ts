@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { beforeAll, expect, test } from 'vitest'
 import { CHANNELS, SAMPLE_RATE } from '../audiocap/format.ts'
+import type { Process } from '../contract.ts'
 import { type Guest, startGuest } from './start-guest.ts'
 
 const TONE_HZ = 1000
@@ -56,7 +57,13 @@ test('where the system refuses process loopback, the module says so and lives on
   expect(await module.call('listApps')).toEqual([])
 })
 
-test('a process is named by its executable', async () => {
-  expect(await module.call('executableName', await module.call('pid'))).toBe('node.exe')
-  expect(await module.call('executableName', 0)).toBe('')
+test('every process is listed with its name and its parent', async () => {
+  const pid = await module.call('pid')
+  // Starts the module's own process, if none runs.
+  await module.call('listApps')
+  const processes = (await module.call('listProcesses')) as Process[]
+  expect(processes.filter((one) => one.pid === pid || one.parentPid === pid).map(({ name }) => name)).toEqual([
+    'node.exe',
+    'node.exe',
+  ])
 })

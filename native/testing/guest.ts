@@ -7,11 +7,13 @@ import { activateAudioClient } from '../audiocap/activation.ts'
 import { capture } from '../audiocap/capture.ts'
 import { createInstance, joinCom, method, objectFrom } from '../audiocap/com.ts'
 import * as audiocap from '../audiocap/index.ts'
-import { DEVICE_ENUMERATOR, executableName } from '../audiocap/sessions.ts'
+import { DEVICE_ENUMERATOR } from '../audiocap/sessions.ts'
+import { dll } from '../dll.ts'
 import * as inputcap from '../inputcap/index.ts'
 import { targetWindows } from './target-window.ts'
 
 const INPUTS = 1
+const swapMouseButtons = dll('user32.dll')('int SwapMouseButton(int swapped)')
 const getDefaultAudioEndpoint = method('GetDefaultAudioEndpoint', 4, ['int', 'int', 'void *'])
 const getId = method('GetId', 5, ['void *'])
 
@@ -46,13 +48,15 @@ async function record(count: number): Promise<number[]> {
 
 const ROLES: Record<string, () => Record<string, (...args: never[]) => unknown>> = {
   windows: () => targetWindows(tell),
-  audio: () => ({ ...audiocap, record, executableName }),
+  audio: () => ({ ...audiocap, record }),
   input: () => ({
     ...inputcap,
     startKeyHook: () =>
       inputcap.startKeyHook((vk, down, synthetic) =>
         tell(`${vk} ${down ? 'down' : 'up'} ${synthetic ? 'injected' : 'physical'}`),
       ),
+    // Wine tells only the process that swaps them.
+    swapMouseButtons: (swapped: boolean) => swapMouseButtons(Number(swapped)),
     blockUntil(file: string) {
       tell('blocked')
       while (!existsSync(file)) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 10)

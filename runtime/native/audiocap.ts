@@ -32,6 +32,7 @@ function stop(handle: number) {
 export const audiocap: AudioCap = {
   available: async () => true,
   listApps: async () => Object.values(PROGRAMS).map(({ pid, name }) => ({ pid, name })),
+  listProcesses: () => Object.values(PROGRAMS).map(({ pid, name }) => ({ pid, name, parentPid: 0 })),
   async start(pid, mode, listener) {
     const covered = Object.values(PROGRAMS).filter((program) => (program.pid === pid) === (mode === 0))
     const tonesHz = covered.map(({ toneHz }) => toneHz)

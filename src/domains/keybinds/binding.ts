@@ -1,5 +1,12 @@
 import { isRecord } from '../../../shared/json.ts'
-import { codeToAccelerator, codeToVk, isHookableVk, isLayoutSensitiveCode } from '../../../shared/key-codes.ts'
+import {
+  acceleratorToVk,
+  codeToAccelerator,
+  codeToVk,
+  isHookableVk,
+  isLayoutSensitiveCode,
+  layoutCode,
+} from '../../../shared/key-codes.ts'
 
 export interface KeyBinding {
   /** Such as `CommandOrControl+Shift+M`. A key that is held has no modifiers. */
@@ -45,9 +52,11 @@ type KeyPress = Pick<KeyboardEvent, 'code' | 'keyCode' | (typeof MODIFIERS)[numb
 
 /** Null for a key that can't be bound, such as a modifier alone. Without `allowChords`, modifiers are ignored. */
 export function captureKey(press: KeyPress, allowChords: boolean): KeyBinding | null {
-  const token = codeToAccelerator(press.code)
   const vk = codeToVk(press.code)
-  if (token === undefined || vk === undefined) return null
+  // A key that no accelerator names can still be held.
+  const code = layoutCode(press) ?? (allowChords ? undefined : press.code)
+  const token = code && codeToAccelerator(code)
+  if (!token || vk === undefined) return null
   if (!allowChords) return bindingOf(token, vk, isLayoutSensitiveCode(press.code) ? press.keyCode : undefined)
   const held = MODIFIERS.filter(([flag]) => press[flag]).map(([, name]) => name)
   return bindingOf([...held, token].join('+'), vk, undefined)
@@ -59,8 +68,9 @@ export function readBinding(stored: unknown): KeyBinding | null {
   return typeof accelerator === 'string' && accelerator && isHookableVk(vk) ? bindingOf(accelerator, vk, hookVk) : null
 }
 
-/** The key that the key hook watches. */
-export const holdVkOf = ({ hookVk, vk }: KeyBinding): number => (isHookableVk(hookVk) ? hookVk : vk)
+/** The key that sets it off on the person's layout: the key hook's, or else the accelerator's. */
+export const holdVkOf = ({ hookVk, accelerator, vk }: KeyBinding): number =>
+  isHookableVk(hookVk) ? hookVk : (acceleratorToVk(accelerator) ?? vk)
 
 export const shareKey = (a: KeyBinding, b: KeyBinding): boolean =>
   a.accelerator === b.accelerator || a.vk === b.vk || holdVkOf(a) === holdVkOf(b)

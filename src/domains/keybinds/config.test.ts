@@ -15,6 +15,7 @@ test.each([
   ['Numpad7', {}, 'num7', 'num7', 103],
   ['F12', {}, 'F12', 'F12', 123],
   ['Digit9', { keyCode: 57 }, '9', '9', 57],
+  ['KeyW', { keyCode: 90, ctrlKey: true }, 'CommandOrControl+Z', 'Ctrl + Z', 87],
 ])('%s with %o is the shortcut %s', (code, press, accelerator, label, vk) => {
   expect(capture(code, true, press)).toEqual({ accelerator, label, vk })
 })
@@ -22,11 +23,14 @@ test.each([
 test('modifiers alone, keys without a name and the Back chord bind nothing', () => {
   for (const code of ['ShiftLeft', 'CapsLock', 'F13', 'constructor']) expect(capture(code, true)).toBeNull()
   expect(capture('ArrowLeft', true, { altKey: true })).toBeNull()
+  const frenchExclamationMark = { keyCode: 223 }
+  expect(capture('Slash', true, frenchExclamationMark)).toBeNull()
+  expect(capture('Slash', false, frenchExclamationMark)?.hookVk).toBe(223)
 })
 
 test.each([
   ['ignores modifiers', 'ArrowLeft', { altKey: true }, 'Left', 37],
-  ['follows the layout', 'KeyQ', { keyCode: 65 }, 'Q', 65],
+  ['follows the layout', 'KeyQ', { keyCode: 65 }, 'A', 65],
   ['keeps its place under an input method', 'KeyQ', { keyCode: 229 }, 'Q', 81],
   ['keeps its place where the layout has no say', 'Numpad0', { keyCode: 45 }, 'num0', 96],
 ])('a held key %s', (_, code, press, accelerator, watched) => {
@@ -60,4 +64,11 @@ test.each([
     ...DEFAULT_KEYBINDS.bindings,
     pushToMute: binding,
   })
+})
+
+test('on a French keyboard, the keys that type Z and W are two', () => {
+  const undo = capture('KeyW', true, { keyCode: 90, ctrlKey: true })
+  const talk = capture('KeyZ', false, { keyCode: 87 })
+  const both = withBinding(withBinding(DEFAULT_KEYBINDS, 'leaveCall', undo), 'pushToTalk', talk)
+  expect(both.bindings).toMatchObject({ leaveCall: undo, pushToTalk: talk })
 })

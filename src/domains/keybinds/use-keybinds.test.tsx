@@ -56,6 +56,14 @@ test('every change is stored and sent, and the key to talk only counts in its mo
   expect(loadKeybinds()).toEqual(DEFAULT_KEYBINDS)
 })
 
+test('the main process learns which key sets off a shortcut, and not its place on a US keyboard', async () => {
+  const onFrenchKeyboard = { accelerator: 'CommandOrControl+Z', vk: 87, label: 'Ctrl + Z' }
+  const { main } = await start({ inputMode: 'voice', bindings: { leaveCall: onFrenchKeyboard } })
+  expect(main.calls(CH.keybinds.setConfig)).toEqual([
+    [{ press: [{ accelerator: 'CommandOrControl+Z', action: 'leaveCall', vk: 90 }], holdVks: [] }],
+  ])
+})
+
 test('only keys that act alone are kept from starting a message', async () => {
   const chord = { ...key('L'), accelerator: 'CommandOrControl+L' }
   const { result } = await start({

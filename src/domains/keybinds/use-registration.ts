@@ -15,7 +15,7 @@ function keysOf({ bindings, inputMode }: KeybindConfig) {
       request.holdVks.push(holdVkOf(binding))
       reserved.push(vk)
     } else if (action !== 'pushToTalk') {
-      request.press.push({ accelerator, action, vk })
+      request.press.push({ accelerator, action, vk: holdVkOf(binding) })
       if (!accelerator.includes('+')) reserved.push(vk)
     }
   }

@@ -87,6 +87,15 @@ test('characters go as text and chords as keys; Escape lets go of everything and
   expect(link.onRelease).toHaveBeenCalledOnce()
 })
 
+test('a chord means the same keys on another layout, and an accent that waits for its letter types nothing', () => {
+  const { sent } = control()
+  keyDown('z', 'KeyW', { keyCode: 90, ctrlKey: true })
+  fireEvent.keyUp(document.body, { code: 'KeyW', keyCode: 87 })
+  keyDown('!', 'Slash', { keyCode: 223, ctrlKey: true })
+  keyDown('Dead', 'BracketLeft', { keyCode: 221 })
+  expect(sent()).toEqual(['key 90 true false', 'key 90 false false'])
+})
+
 test('typing stays here in a dialog, after a click into the chat, and while the call is minimised', () => {
   const { sent, minimise } = control()
   const chat = screen.getByLabelText('Chat')

@@ -1,4 +1,4 @@
-import { codeToVk, isExtendedCode } from '../../../../shared/key-codes.ts'
+import { codeToVk, isExtendedCode, layoutCode } from '../../../../shared/key-codes.ts'
 import { isTextEntry } from '../../../ground/ui/overlay/index.ts'
 import type { SendFrame } from './remote-pointer.ts'
 
@@ -18,7 +18,8 @@ interface Options {
 
 /** The other machine's keyboard. A key counts as down until its release has been sent. */
 export function createRemoteKeyboard({ send, tile, onEscape }: Options) {
-  const downCodes = new Set<string>()
+  /** By the key's place: what it was sent as, since the layout can change before its release. */
+  const downCodes = new Map<string, string>()
   // The grant comes when the other person likes, perhaps in the middle of a private sentence.
   let pressedElsewhere = isTextEntry(document.activeElement)
 
@@ -29,8 +30,8 @@ export function createRemoteKeyboard({ send, tile, onEscape }: Options) {
     return vk !== undefined && send({ t: 'key', vk, down, ext: isExtendedCode(code) })
   }
 
-  function release(code: string) {
-    if (sendKey(code, false)) downCodes.delete(code)
+  function release(sentAs: string, code: string) {
+    if (sendKey(sentAs, false)) downCodes.delete(code)
   }
 
   /** After a click elsewhere in the page, such as into the chat, typing stays there until the focus leaves. */
@@ -42,13 +43,17 @@ export function createRemoteKeyboard({ send, tile, onEscape }: Options) {
   }
 
   /** Returns whether the key is one that can be sent. */
-  function forward({ key, code, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
-    if (key.length === 1 && !ctrlKey && !altKey && !metaKey) {
+  function forward(event: KeyboardEvent): boolean {
+    const { key, ctrlKey, altKey, metaKey } = event
+    const isChord = ctrlKey || altKey || metaKey
+    if (key.length === 1 && !isChord) {
       send({ t: 'text', ch: key })
       return true
     }
-    if (codeToVk(code) === undefined) return false
-    downCodes.add(code)
+    const code = layoutCode(event)
+    // An accent that waits for its letter would be a character of its own over there.
+    if (!code || codeToVk(code) === undefined || (key === 'Dead' && !isChord)) return false
+    downCodes.set(event.code, code)
     sendKey(code, true)
     return true
   }
@@ -70,10 +75,11 @@ export function createRemoteKeyboard({ send, tile, onEscape }: Options) {
       }
     },
     keyUp(event: KeyboardEvent) {
-      if (!downCodes.has(event.code)) return
-      release(event.code)
+      const sentAs = downCodes.get(event.code)
+      if (!sentAs) return
+      release(sentAs, event.code)
       if (!isIn(event.target, TOOLBAR)) event.preventDefault()
     },
-    releaseAll: () => [...downCodes].forEach(release),
+    releaseAll: () => new Map(downCodes).forEach(release),
   }
 }
