@@ -1,4 +1,5 @@
 import type { CodeView } from '../shared/code-windows.ts'
+import { guardPresses } from '../src/ground/ui/controls/press-guard.ts'
 import { startSecretJoin } from './secret/join.ts'
 import { startSecretQr } from './secret/qr.ts'
 import { startSecretRestore } from './secret/restore.ts'
@@ -11,5 +12,6 @@ const CODE_VIEWS: Record<string, () => void> = {
   '#secret-restore': startSecretRestore,
 } satisfies Record<`#${CodeView}`, unknown>
 
+guardPresses()
 const start = CODE_VIEWS[location.hash] ?? startStreamPopout
 start()

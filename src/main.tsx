@@ -4,6 +4,7 @@ import { createRoot } from 'react-dom/client'
 import { App } from './app/App.tsx'
 import { applyStoredAppearance } from './domains/appearance/index.ts'
 import { installCrashReporter } from './domains/diagnostics/index.ts'
+import { guardPresses } from './ground/ui/controls/index.ts'
 import { ConfirmProvider, ToastProvider } from './ground/ui/feedback/index.ts'
 import { ErrorBoundary } from './ground/ui/panes/index.ts'
 import { AppContextMenuProvider } from './widgets/context-menu/index.ts'
@@ -12,6 +13,7 @@ import { LinkMenuProvider } from './widgets/messages/index.ts'
 
 installCrashReporter()
 applyStoredAppearance()
+guardPresses()
 
 const container = document.getElementById('root')
 if (!container) throw new Error('the page has no root element')

@@ -1,7 +1,6 @@
 // The noise engine in the built page, under its content policy, as the other person hears it.
 import { test } from 'vitest'
 import {
-  answerRing,
   borrowCaller,
   chooseNoiseSuppression,
   expect,
@@ -9,6 +8,7 @@ import {
   heardLevel,
   hiss,
   newFriendOf,
+  pressInRing,
   sharedService,
 } from '../support/index.ts'
 
@@ -21,7 +21,7 @@ test('noise reaches the other person in "Off", and more than 20 dB lower in "Str
   await chooseNoiseSuppression(a.page, 'Off')
   await a.page.keyboard.press('Escape')
   await a.page.getByRole('button', { name: 'Call Bea', exact: true }).click()
-  await answerRing(service, b, ada)
+  await pressInRing(b.page)
   await expectMediaFrom(b.page, 1, 'audio')
   await expect.poll(() => heardLevel(b.page)).toBeGreaterThan(0.1)
 

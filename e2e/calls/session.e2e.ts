@@ -1,7 +1,6 @@
 // Calls between whole clients: ringing, answering, growing into a group, and the ways in which they end.
 import { test } from 'vitest'
 import {
-  answerRing,
   borrowCaller,
   callScreen,
   callTile,
@@ -124,7 +123,7 @@ test('a call outlives a cut of the room’s socket and a restart for an update, 
   const [a, b] = [await borrowCaller(service, ada), await startSignedIn(service, bea, INSTALLED)]
   const clientIds = () => service.faults.received({ type: 'join' }).map(({ clientId }) => clientId)
   await a.page.getByRole('button', { name: 'Call Bea', exact: true }).click()
-  await answerRing(service, b, ada, 'accept-video')
+  await pressInRing(b.page, 'Answer with video')
   await expectMediaFrom(a.page, 1, 'video')
 
   await a.page.evaluate(watchForLeaving)

@@ -1,5 +1,5 @@
 // A tile proves nothing: these steps look at what the page's connections really receive, and at its open captures.
-import type { Page } from 'playwright'
+import type { Locator, Page } from 'playwright'
 import type { Service, TestAccount } from '../../service/index.ts'
 import { SK } from '../../src/ground/prefs/keys.ts'
 import type { Client } from './client.ts'
@@ -73,11 +73,15 @@ export const miniView = (page: Page) => page.getByRole('complementary', { name: 
 export const pressInCall = (page: Page, name: string | RegExp) =>
   callScreen(page).getByRole('button', { name, exact: true }).click()
 
+/** A button that lets someone in takes no press in its first half second. */
+export async function pressOnceRead(choice: Locator) {
+  await choice.waitFor()
+  await choice.page().waitForTimeout(500)
+  await choice.click()
+}
+
 export const pressInRing = (page: Page, choice: 'Answer' | 'Answer with video' | 'Decline' = 'Answer') =>
-  page
-    .getByRole('dialog', { name: /^Call from/ })
-    .getByRole('button', { name: choice, exact: true })
-    .click()
+  pressOnceRead(page.getByRole('dialog', { name: /^Call from/ }).getByRole('button', { name: choice, exact: true }))
 
 export async function callBea(a: Client, b: Client) {
   await button(a.page, 'Call Bea').click()
@@ -113,16 +117,9 @@ export async function switchSharedWindow(page: Page, program: typeof PROGRAMS.no
 /** Leaves the presenter in the shared program, since input reaches it only while it is in front. */
 export async function takeControl(controller: Client, presenter: Client) {
   await pressInCall(controller.page, 'Request control')
-  await button(presenter.page, 'Allow control').click()
+  await pressOnceRead(button(presenter.page, 'Allow control'))
   await expect(controller.page.getByRole('application', { name: 'Remote screen' })).toBeVisible()
   await presenter.desk.blurWindow()
-}
-
-/** As the buttons of the system's call notification do. */
-export async function answerRing(service: Service, client: Client, from: TestAccount, action = 'accept') {
-  const lastRoom = () => service.faults.received({ who: from.id, type: 'call-invite' }).at(-1)?.roomId
-  await expect.poll(lastRoom).toBeDefined()
-  expect(await client.startCopy(`palvorin://call/${action}?room=${lastRoom()}&from=${from.id}`).exited).toBe(0)
 }
 
 export const openCaptures = (page: Page) =>

@@ -31,6 +31,7 @@ function IncomingCall({ root: { incomingCall, session } }: { root: Root }) {
   const { from, kind } = incomingCall
   return (
     <IncomingCallModal
+      key={from.userId}
       from={from}
       kind={kind}
       onAccept={() => session.acceptCall(false)}

@@ -103,10 +103,7 @@ interface PeopleProps {
   children(person: FriendRecord): ReactNode
 }
 
-/**
- * Never with a picture: a stranger must not be able to put one on the screen. An answered row goes and the next one
- * takes its place, so the buttons take single clicks only.
- */
+/** Never with a picture: a stranger must not be able to put one on the screen. */
 function People({ heading, people, subLine, children: toolsFor }: PeopleProps) {
   if (people.length === 0) return null
   return (

@@ -26,6 +26,11 @@ const button = (name: string | RegExp) => screen.getByRole('button', { name })
 const press = (name: string | RegExp) => act(async () => void fireEvent.click(button(name)))
 const type = (label: string, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } })
 const wait = (ms: number) => act(() => void vi.advanceTimersByTime(ms))
+/** A summary takes no press in its first half second. */
+function confirmOnceRead() {
+  wait(500)
+  return press(/re-price leave$/)
+}
 
 function show(ui: ReactNode, ...frames: ServerFrame[]) {
   const played = playDomains({ connection: { features: FEATURES } })
@@ -80,7 +85,7 @@ test('a company day on approved leave takes two presses, and an edit between the
   const again = sent()
   expect(again).not.toMatchObject({ impactFingerprint: 'first' })
   hear(impact(again.nonce, 'second'))
-  await press('Save and re-price leave')
+  await confirmOnceRead()
   const confirmed = sent()
   expect(confirmed).toMatchObject({
     name: 'Outing',
@@ -121,7 +126,7 @@ test('a holiday rule is edited in its row, and deleted only after the question',
   await press('Delete Outing')
   await press('Delete')
   hear(impact(sent().nonce, 'seen'))
-  await press(/re-price leave$/)
+  await confirmOnceRead()
   const deletion = sent()
   expect(deletion).toMatchObject({ type: 'holiday-rule-delete', ruleId: 'outing', impactFingerprint: 'seen' })
   hear({ ...withRules(), appliedNonce: deletion.nonce })
@@ -278,7 +283,7 @@ test('a year that was added waits for a look, and a held one is written out with
 
   await press('Write out 2029')
   hear(impact(sent().nonce, 'seen'))
-  await press(/re-price leave$/)
+  await confirmOnceRead()
   const written = sent()
   expect(written).toMatchObject({ calendarId: 'nl', writeHeldYear: true, impactFingerprint: 'seen' })
   hear({ ...HOLIDAYS, days, appliedNonce: written.nonce })

@@ -5,7 +5,7 @@ import { type KeyboardEvent, useRef } from 'react'
 import { type Clock, systemClock } from '../../../shared/clock.ts'
 import type { IncomingRing } from '../../domains/calls/index.ts'
 import { useOnce } from '../../ground/state/store.ts'
-import { classNames } from '../../ground/ui/controls/index.ts'
+import { classNames, UNREAD_MS } from '../../ground/ui/controls/index.ts'
 import { Avatar, resolveAvatarGrad } from '../../ground/ui/identity/index.ts'
 import { Modal } from '../../ground/ui/overlay/index.ts'
 import styles from './IncomingCallModal.module.css'
@@ -23,11 +23,12 @@ export function IncomingCallModal(props: IncomingCallModalProps) {
   const { from, kind, onAccept, onAcceptVideo, onDecline, clock = systemClock } = props
   const { userId, displayName, avatarUrl, avatarAccent } = from
   const answer = useRef<HTMLButtonElement>(null)
-  const refuseTyping = useOnce(() => typingRefuser(clock))
+  const { refuseKey, isStrayClick } = useOnce(() => strayInput(clock))
+  const agree = (accept: () => void) => ({ onKeyDown: refuseKey, onClick: () => isStrayClick() || accept() })
   const choices = [
-    { text: 'Decline', Icon: PhoneOff, tone: styles.decline, onChoose: onDecline },
-    { text: 'Answer', Icon: Phone, onChoose: onAccept, ref: answer },
-    { text: 'Answer with video', Icon: Video, tone: styles.soft, onChoose: onAcceptVideo },
+    { text: 'Decline', Icon: PhoneOff, tone: styles.decline, press: { onClick: () => onDecline() } },
+    { text: 'Answer', Icon: Phone, ref: answer, press: agree(onAccept) },
+    { text: 'Answer with video', Icon: Video, tone: styles.soft, press: agree(onAcceptVideo) },
   ]
   return (
     <Modal
@@ -48,15 +49,9 @@ export function IncomingCallModal(props: IncomingCallModalProps) {
       />
       <h2 dir="auto">{displayName}</h2>
       <p>{kind === 'video' ? 'wants to video call…' : 'is calling you…'}</p>
-      <div className={styles.answers} onKeyDownCapture={refuseTyping}>
-        {choices.map(({ text, Icon, tone, ref, onChoose }) => (
-          <button
-            key={text}
-            ref={ref}
-            type="button"
-            className={classNames('bare', styles.answer, tone)}
-            onClick={() => onChoose()}
-          >
+      <div className={styles.answers}>
+        {choices.map(({ text, Icon, tone, ref, press }) => (
+          <button key={text} ref={ref} type="button" className={classNames('bare', styles.answer, tone)} {...press}>
             <i>
               <Icon className="icon xl" aria-hidden />
             </i>
@@ -68,12 +63,16 @@ export function IncomingCallModal(props: IncomingCallModalProps) {
   )
 }
 
-/** Whoever was writing as it began to ring would answer with the next space, and be heard without knowing it. */
-function typingRefuser(clock: Clock) {
-  let typedAt = clock.monotonic()
-  return (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' && event.key !== ' ') {
-      if (event.key.length === 1) typedAt = clock.monotonic()
-    } else if (clock.monotonic() - typedAt < TYPING_PAUSE_MS) event.preventDefault()
+/** Whoever was writing or clicking as it began to ring would answer unawares, and be heard without knowing it. */
+function strayInput(clock: Clock) {
+  const rangAt = clock.monotonic()
+  let typedAt = rangAt
+  return {
+    isStrayClick: () => clock.monotonic() - rangAt < UNREAD_MS,
+    refuseKey(event: KeyboardEvent) {
+      if (event.key !== 'Enter' && event.key !== ' ') {
+        if (event.key.length === 1) typedAt = clock.monotonic()
+      } else if (clock.monotonic() - typedAt < TYPING_PAUSE_MS) event.preventDefault()
+    },
   }
 }

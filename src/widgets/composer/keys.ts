@@ -46,11 +46,12 @@ function $moveByArrow(event: KeyboardEvent, isLeft: boolean): boolean {
 type KeyHandler = (event: KeyboardEvent, actions: KeyActions) => boolean
 
 const HANDLERS: Record<string, KeyHandler> = {
-  Enter({ shiftKey }, actions) {
+  Enter({ shiftKey, repeat }, actions) {
     $escapeNodeSelection(true)
     const selection = $getSelection()
-    if (!shiftKey && !$fencedSelection()) actions.submit()
-    else if ($isRangeSelection(selection)) selection.insertLineBreak()
+    if (!shiftKey && !$fencedSelection()) {
+      if (!repeat) actions.submit() // the press that picked a suggestion doesn't send it too
+    } else if ($isRangeSelection(selection)) selection.insertLineBreak()
     return true
   },
   Tab({ shiftKey }) {

@@ -1,12 +1,15 @@
 import type { Bridge } from '../../../../bridge/api.ts'
+import type { Clock } from '../../../../shared/clock.ts'
 import { type ControlInputFrame, readControlInput } from '../../../../shared/frames/control.ts'
 import { unreachable } from '../../../../shared/unreachable.ts'
+import { UNREAD_MS } from '../../../ground/ui/controls/index.ts'
 import { createInputOrder } from './lossy-input.ts'
 import type { ControlContext, ControlPeer } from './types.ts'
 
 const NOT_CONTROLLABLE =
   "Remote control isn't available for what you're sharing — share a screen, or another app's window."
 const UNAVAILABLE = 'Remote control is unavailable on this machine.'
+const REFUSAL_HOLDS_MS = 30_000 // or the question would come back until the person gives in
 
 type Gate = Bridge['input']
 
@@ -30,14 +33,22 @@ function forward(gate: Gate, frame: ControlInputFrame) {
 }
 
 /** The side that shares, answers requests and hands the controller's input to the main process. */
-export function createPresenter({ mesh, toast, label, get, change }: ControlContext) {
+export function createPresenter({ mesh, toast, label, accountOf, get, change }: ControlContext, clock: Clock) {
   let isInOrder = createInputOrder()
   let stopListening: (() => void)[] = []
+  let askedAt = 0
+  const refusedAt = new Map<string, number>()
+
+  /** Whoever leaves the room and returns is a new peer, but the same person. */
+  const personAt = (peerId: string) => accountOf?.(peerId) ?? peerId
 
   function canBeControlled() {
     const { isScreenSharing, controlledBy, controllingPeer, controlOff } = get()
     return isScreenSharing && !controlledBy && controllingPeer === null && !controlOff
   }
+
+  const isRefused = (peerId: string) =>
+    clock.monotonic() - (refusedAt.get(personAt(peerId)) ?? Number.NEGATIVE_INFINITY) < REFUSAL_HOLDS_MS
 
   function deny() {
     const { incomingRequest } = get()
@@ -78,9 +89,16 @@ export function createPresenter({ mesh, toast, label, get, change }: ControlCont
     closeGate,
     stopBeingControlled,
 
+    /** The person's own answer; `deny` is what follows from something else. */
+    refuse() {
+      const { incomingRequest } = get()
+      if (incomingRequest) refusedAt.set(personAt(incomingRequest.peerId), clock.monotonic())
+      deny()
+    },
+
     grant() {
       const controller = get().incomingRequest
-      if (!controller) return
+      if (!controller || clock.monotonic() - askedAt < UNREAD_MS) return
       if (!canBeControlled()) return deny()
       isInOrder = createInputOrder()
       change({ incomingRequest: null, controlledBy: controller })
@@ -94,7 +112,8 @@ export function createPresenter({ mesh, toast, label, get, change }: ControlCont
       const { incomingRequest } = get()
       if (incomingRequest?.peerId === peerId) return
       // The first request stays, or a click that was meant for one person would let another in.
-      if (incomingRequest || !canBeControlled()) return mesh()?.sendControlDeny(peerId)
+      if (incomingRequest || !canBeControlled() || isRefused(peerId)) return mesh()?.sendControlDeny(peerId)
+      askedAt = clock.monotonic()
       change({ incomingRequest: { peerId, name: mesh()?.getPeerName(peerId) || 'A peer' } })
     },
 

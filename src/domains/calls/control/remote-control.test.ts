@@ -22,8 +22,17 @@ function setUp() {
     isControlChannelOpen: (peerId: string) => peerId !== 'slow',
     getPeerName: (peerId: string) => peerId.toUpperCase(),
   }
-  const control = createRemoteControl({ mesh: () => mesh, toast: (text) => toasts.push(text), clock })
+  const control = createRemoteControl({
+    mesh: () => mesh,
+    toast: (text) => toasts.push(text),
+    accountOf: (peerId) => peerId.replace('-again', ''),
+    clock,
+  })
   const on = control.meshHandlers
+  const allow = () => {
+    clock.advance(500)
+    control.grant()
+  }
   const become = {
     pending: () => control.requestControl('ada'),
     controlling() {
@@ -36,11 +45,11 @@ function setUp() {
     },
     controlled() {
       become.asked()
-      control.grant()
+      allow()
     },
   }
   const gateOpen = () => main.calls(CH.input.setControl).at(-1)?.[0] === true
-  return { main, clock, control, on, become, said, toasts, frames, gateOpen, state: control.state.get }
+  return { main, clock, control, on, become, allow, said, toasts, frames, gateOpen, state: control.state.get }
 }
 
 const IDLE = { controllingPeer: null, pendingRequestTo: null, controlledBy: null, incomingRequest: null }
@@ -71,35 +80,56 @@ test('a request that the room could not take is not shown as made', () => {
 })
 
 test('a request is denied without a controllable share, and never replaces the one on screen', () => {
-  const { control, on, become, said, state } = setUp()
+  const { on, become, allow, said, state } = setUp()
   on.onControlRequest('ada')
   become.asked()
   on.onControlRequest('eve')
-  control.grant()
+  allow()
   on.onControlRequest('eve')
   expect(said).toEqual(['deny ada', 'deny eve', 'grant ada', 'deny eve'])
   expect(state().controlledBy).toEqual({ peerId: 'ada', name: 'ADA' })
 })
 
 test('a request ends with the share that it was made for', () => {
-  const { control, become, said, state } = setUp()
+  const { control, become, allow, said, state } = setUp()
   become.asked()
   control.setScreenSharing(false)
   control.setScreenSharing(true)
-  control.grant()
+  allow()
   expect(said).toEqual(['deny ada'])
   expect(state()).toMatchObject(IDLE)
+})
+
+test('a click that was meant for something else allows nothing, and whoever is refused can’t ask again at once', () => {
+  const { control, clock, on, become, said, state } = setUp()
+  become.asked()
+  clock.advance(499)
+  control.grant()
+  expect(state().incomingRequest?.peerId).toBe('ada')
+
+  control.deny()
+  on.onControlRequest('ada')
+  clock.advance(29_999)
+  on.onControlRequest('ada-again')
+  expect(state()).toMatchObject(IDLE)
+  on.onControlRequest('eve')
+  expect(state().incomingRequest?.peerId).toBe('eve')
+  control.deny()
+  clock.advance(1)
+  on.onControlRequest('ada')
+  expect(state().incomingRequest?.peerId).toBe('ada')
+  expect(said).toEqual(['deny ada', 'deny ada', 'deny ada-again', 'deny eve'])
 })
 
 test.each([
   { granted: false, last: 'deny eve', roles: { controllingPeer: 'ada', controlledBy: null } },
   { granted: true, last: 'revoke ada', roles: { controllingPeer: null, controlledBy: { peerId: 'eve' } } },
 ])('nobody is controller and presenter at once: $last', ({ granted, last, roles }) => {
-  const { control, on, become, said, state } = setUp()
+  const { control, on, become, allow, said, state } = setUp()
   become.pending()
   control.setScreenSharing(true)
   on.onControlRequest('eve')
-  if (granted) control.grant()
+  if (granted) allow()
   on.onControlGrant('ada', 'Ada')
   expect(said.at(-1)).toBe(last)
   expect(state()).toMatchObject(roles)

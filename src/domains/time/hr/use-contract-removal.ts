@@ -31,6 +31,7 @@ function removalQuestion(record: ScheduleRecord, name: string, impact?: Schedule
     body: [effect, repriced, reset].filter(Boolean).join(' '),
     confirmLabel: repriced ? 'Remove and re-price leave' : 'Remove schedule',
     cancelLabel: 'Keep it',
+    followsAnother: impact !== undefined, // it opens when the check is answered, under a pointer that may be busy elsewhere
   }
 }
 

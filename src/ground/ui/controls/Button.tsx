@@ -18,7 +18,7 @@ interface ButtonProps extends ComponentProps<'button'> {
   loading?: boolean
   /** Looks disabled and ignores presses, but keeps the focus and its place in the Tab order, even while `loading`. */
   unavailable?: boolean
-  /** Ignores the second click of a double click: for a button that the first click may bring under the pointer. */
+  /** Ignores the second click of a double click: for what is sent once, and where the first click changes the button. */
   singleClick?: boolean
 }
 

@@ -9,7 +9,7 @@ import { endsInIsolate, isolate, splitAtIsolates } from '../../../../shared/bidi
 import type { Clock } from '../../../../shared/clock.ts'
 import { useStable } from '../../state/latest.ts'
 import { type Store, useStore } from '../../state/store.ts'
-import { classNames } from '../controls/index.ts'
+import { classNames, REPEATABLE } from '../controls/index.ts'
 import { Layer } from '../overlay/index.ts'
 import { durationOf, type Toast, type ToastKind, type Toasts, withoutToasts } from './toasts.ts'
 
@@ -94,6 +94,7 @@ function ToastCard({ toast, clock, onDone }: { toast: Toast; clock: Clock; onDon
         aria-label={closeLabel ?? 'Dismiss'}
         title={closeLabel}
         onClick={answer(toast.onClose)}
+        {...REPEATABLE}
       >
         <X className="icon s" aria-hidden />
       </button>

@@ -2,7 +2,7 @@
 import ChevronLeft from 'lucide-react/icons/chevron-left'
 import ChevronRight from 'lucide-react/icons/chevron-right'
 import type { ReactNode } from 'react'
-import { Button, classNames, IconButton, RadioButtons } from '../../../ground/ui/controls/index.ts'
+import { Button, classNames, IconButton, RadioButtons, REPEATABLE } from '../../../ground/ui/controls/index.ts'
 import styles from './Frame.module.css'
 import type { Paging } from './paging.ts'
 
@@ -35,7 +35,7 @@ export function Header({ paging, subtitle, lead, children }: HeaderProps) {
         <Button type="button" variant="ghost" onClick={paging.goToday}>
           Today
         </Button>
-        <span className={styles.steps}>
+        <span className={styles.steps} {...REPEATABLE}>
           <IconButton icon={ChevronLeft} label="Previous" onClick={() => paging.step(-1)} />
           <IconButton icon={ChevronRight} label="Next" onClick={() => paging.step(1)} />
         </span>

@@ -4,6 +4,7 @@ import { communityOf } from '../../../../shared/communities/test-records.ts'
 import { PERM } from '../../../../shared/permissions.ts'
 import { playDomains } from '../../../app/test-domains.tsx'
 import { type ChannelRecord, useCommunitiesApi } from '../../../domains/communities/index.ts'
+import { guardPresses } from '../../../ground/ui/controls/index.ts'
 import { ChannelSettings } from './ChannelSettings.tsx'
 
 const DECK = { communityId: 'yard', channelId: 'deck' }
@@ -64,6 +65,7 @@ test('the last text channel stays, and its AI switch waits for the server', () =
 })
 
 test('deleting asks first, with the focus on the safe answer, and a double click is no answer', () => {
+  guardPresses()
   const { takeSent } = openDialog({ kind: 'voice' })
   press('Delete channel')
   expect(document.activeElement?.textContent).toBe('Cancel')

@@ -39,7 +39,15 @@ export function RowLine({ lead, title, meta, children }: RowLineProps) {
 }
 
 export function RowAction({ className, ...button }: ComponentProps<typeof Button>) {
-  return <Button type="button" variant="ghost" className={classNames('small', styles.action, className)} {...button} />
+  return (
+    <Button
+      type="button"
+      variant="ghost"
+      singleClick
+      className={classNames('small', styles.action, className)}
+      {...button}
+    />
+  )
 }
 
 /** Fields side by side, which wrap in a narrow pane. */

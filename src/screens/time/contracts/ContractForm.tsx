@@ -23,7 +23,8 @@ import {
   withInherited,
 } from '../../../domains/time/index.ts'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
-import { Button, Field, StatusLine } from '../../../ground/ui/controls/index.ts'
+import { useLasting } from '../../../ground/state/lasting.ts'
+import { Button, Field, StatusLine, UNREAD_MS } from '../../../ground/ui/controls/index.ts'
 import { Actions, DayEditor, ErrorLine, OfflineNote, useOnline } from '../common/index.ts'
 import { SelectField } from '../member/Choice.tsx'
 import { ContractRulesFields } from './ContractRulesFields.tsx'
@@ -148,9 +149,10 @@ export function ContractForm({ communityId, member, history, replaces, canEdit, 
 
   const saver = useContractSave({ communityId, userId: member.userId, history, body, onLanded: onClose })
   const { impact, busy } = saver
+  const isRead = useLasting(impact !== null, UNREAD_MS)
   const [problem, tally, online] = [draftError(draft), weekTally(body), useOnline()]
-  const refused =
-    !canEdit || !online || problem !== null || !tally.balances || (impact !== null && needsLeaveManager(impact))
+  const mayConfirm = impact === null || (isRead && !needsLeaveManager(impact))
+  const refused = !canEdit || !online || problem !== null || !tally.balances || !mayConfirm
   function submit(event: FormEvent) {
     event.preventDefault()
     if (!refused) saver.save()

@@ -78,6 +78,18 @@ test('an edit ends the check or preview that was about the earlier draft', async
   expect(takeWrites()).toEqual([])
 })
 
+test('a quick second press doesn’t re-price leave that nobody has seen', async () => {
+  const { answerCheck, takeWrites } = show()
+  await press(/^Replace the schedule/)
+  await press('Save schedule')
+  await answerCheck(REPRICED)
+  await press('Save and re-price leave')
+  expect(takeWrites()).toEqual([])
+  act(() => void vi.advanceTimersByTime(500))
+  await press('Save and re-price leave')
+  expect(takeWrites()).toMatchObject([{ type: 'member-schedule-set', impactFingerprint: 'print' }])
+})
+
 test('a refusal is shown also when the draft was edited while it was being saved', async () => {
   const { answerCheck, hear } = show()
   await press(/^Replace the schedule/)
@@ -96,6 +108,7 @@ test.each([
   const { answerCheck, takeWrites } = show()
   await press(/^Remove the schedule/)
   await answerCheck(impact)
+  act(() => void vi.advanceTimersByTime(500))
   await press(label)
   expect(takeWrites()).toEqual([
     { type: 'member-schedule-delete', communityId, userId, scheduleId: 'c', impactFingerprint },

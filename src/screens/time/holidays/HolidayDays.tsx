@@ -88,8 +88,6 @@ function DayRow({
             ref={toggleButton}
             aria-label={`${toggle} ${name} on ${date}`}
             unavailable={action.locked}
-            // The second click of a double click would undo the first.
-            singleClick
             onClick={() => action.send({ ...override, action: removed ? 'restore' : 'remove' })}
           >
             {toggle}

@@ -2,7 +2,8 @@
 import type { HolidayImpactFrame } from '../../../../shared/frames/index.ts'
 import { balanceChangeText } from '../../../../shared/time/leave/balance.ts'
 import type { HolidayWriter } from '../../../domains/time/index.ts'
-import { Button } from '../../../ground/ui/controls/index.ts'
+import { useLasting } from '../../../ground/state/lasting.ts'
+import { Button, UNREAD_MS } from '../../../ground/ui/controls/index.ts'
 import { Actions, ErrorLine } from '../common/index.ts'
 import styles from './holidays.module.css'
 
@@ -45,14 +46,13 @@ interface PrimaryButtonProps {
 
 export function PrimaryButton({ w, label, disabled = false, onSubmit }: PrimaryButtonProps) {
   const next = w.impact ? REPRICE : label
+  const isRead = useLasting(w.impact !== null && !w.busy, UNREAD_MS)
   return (
     <Button
       type="button"
       variant="primary"
-      unavailable={w.locked || (disabled && !w.impact)}
+      unavailable={w.locked || (w.impact ? !isRead : disabled)}
       loading={w.busy}
-      // A double click mustn't confirm a summary that nobody has read.
-      singleClick={Boolean(w.impact)}
       onClick={() => (w.impact ? w.confirm() : onSubmit())}
     >
       {w.busy ? 'Saving…' : next}

@@ -12,7 +12,7 @@ import {
 import { LEAVE_YEAR_MAX, LEAVE_YEAR_MIN } from '../../../../shared/time/limits.ts'
 import { formatMinutes } from '../../../../shared/time/minutes.ts'
 import { hasStatement, type MyTime, statementPairs } from '../../../domains/time/index.ts'
-import { Button, classNames, IconButton } from '../../../ground/ui/controls/index.ts'
+import { Button, classNames, IconButton, REPEATABLE } from '../../../ground/ui/controls/index.ts'
 import { ENTITLEMENT_SELF_JUMP, OwnerOrAbove, SettingsLink, TimeCard } from '../common/index.ts'
 import { StatementDownload } from '../leave/StatementDownload.tsx'
 import styles from './member.module.css'
@@ -24,7 +24,7 @@ function YearSwitch({ t: { year, setYear } }: { t: MyTime }) {
   const shown = Number(year)
   const step = (years: number) => () => setYear(String(shown + years))
   return (
-    <fieldset className={styles.year} aria-label="Leave year">
+    <fieldset className={styles.year} aria-label="Leave year" {...REPEATABLE}>
       <IconButton
         small
         icon={ChevronLeft}

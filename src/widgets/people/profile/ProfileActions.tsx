@@ -61,6 +61,7 @@ export function ProfileActions({ relationship, userId, name, handle, onMessage, 
       return (
         <Button
           variant="primary"
+          singleClick
           unavailable={!handle}
           title={handle ? `Add ${isolate(name)} as a friend` : 'Loading…'}
           onClick={() => handle && addFriend(handle)}

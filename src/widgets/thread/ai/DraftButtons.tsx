@@ -49,10 +49,17 @@ export function DraftButtons({
 }: { draftId: string } & Pick<Drafts, 'onSend' | 'onDiscard'>) {
   return (
     <>
-      <Button type="button" variant="ghost" className="small" onClick={() => onDiscard(draftId)}>
+      <Button type="button" variant="ghost" className="small" singleClick onClick={() => onDiscard(draftId)}>
         Discard
       </Button>
-      <Button type="button" variant="primary" className="small" data-ai-draft-send onClick={() => onSend(draftId)}>
+      <Button
+        type="button"
+        variant="primary"
+        className="small"
+        singleClick
+        data-ai-draft-send
+        onClick={() => onSend(draftId)}
+      >
         Send
       </Button>
     </>

@@ -3,7 +3,7 @@ import ChevronUp from 'lucide-react/icons/chevron-up'
 import Search from 'lucide-react/icons/search'
 import X from 'lucide-react/icons/x'
 import { type KeyboardEvent, useEffect } from 'react'
-import { Field, IconButton } from '../../../ground/ui/controls/index.ts'
+import { Field, IconButton, REPEATABLE } from '../../../ground/ui/controls/index.ts'
 import { isComposing } from '../../../ground/ui/overlay/index.ts'
 import styles from './ThreadSearchBar.module.css'
 import type { ThreadSearch } from './use-thread-search.ts'
@@ -28,7 +28,7 @@ export function ThreadSearchBar({ search, placeholder, onClose }: SearchBarProps
   }
 
   return (
-    <search className={styles.bar} aria-label="This conversation" onKeyDown={onKeyDown}>
+    <search className={styles.bar} aria-label="This conversation" onKeyDown={onKeyDown} {...REPEATABLE}>
       <Field
         ref={searchInputRef}
         className="grow"

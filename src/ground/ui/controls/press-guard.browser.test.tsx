@@ -1,0 +1,92 @@
+import { useState } from 'react'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { DialogButton, drawPage, expectOpen, focusedName } from '../overlay/test-page.tsx'
+import { guardPresses, REPEATABLE } from './press-guard.ts'
+
+beforeAll(guardPresses)
+
+const did: string[] = []
+beforeEach(() => void did.splice(0))
+
+const button = (name: string) => page.getByRole('button', { name })
+
+/** Each answer brings the next question's button to the same place, with the focus. */
+function Questions({ repeatableFrom = Number.POSITIVE_INFINITY }) {
+  const [at, setAt] = useState(1)
+  const answer = () => {
+    did.push(`answer ${at}`)
+    setAt(at + 1)
+  }
+  return (
+    <button
+      key={at}
+      type="button"
+      // biome-ignore lint/a11y/noAutofocus: as where the focus is handed on
+      autoFocus
+      {...(at >= repeatableFrom && REPEATABLE)}
+      onPointerDown={() => did.push('press')}
+      onClick={answer}
+    >
+      Question {at}
+    </button>
+  )
+}
+
+test('a double click or a held Enter answers one question, and the next press another', async () => {
+  await drawPage(<Questions />)
+  await button('Question 1').dblClick()
+  expect(did.splice(0)).toEqual(['press', 'answer 1'])
+  await userEvent.keyboard('{Enter>3/}')
+  expect(did).toEqual(['answer 2'])
+  await button('Question 3').click()
+  expect(did).toContain('answer 3')
+})
+
+test('a control that wants them gets quick clicks and a held key, unless they began elsewhere', async () => {
+  await drawPage(<Questions repeatableFrom={2} />)
+  await button('Question 1').dblClick()
+  expect(did.splice(0)).toEqual(['press', 'answer 1'])
+  await userEvent.keyboard('{Enter>2/}')
+  expect(did.splice(0)).toEqual(['answer 2', 'answer 3'])
+  await button('Question 4').dblClick()
+  expect(did).toContain('answer 5')
+})
+
+test('quick clicks on one control all count, also on its label', async () => {
+  await drawPage(
+    <label>
+      Wanted
+      <input type="checkbox" onChange={() => did.push('toggled')} />
+    </label>,
+  )
+  await userEvent.tripleClick(page.getByText('Wanted'))
+  expect(did).toHaveLength(3)
+})
+
+test('a held Enter sends a form once', async () => {
+  await drawPage(
+    <form
+      onSubmit={(event) => {
+        event.preventDefault()
+        did.push('sent')
+      }}
+    >
+      <input aria-label="Name" />
+    </form>,
+  )
+  await page.getByLabelText('Name').click()
+  await userEvent.keyboard('{Enter>3/}')
+  expect(did).toEqual(['sent'])
+})
+
+test('a dialog opened by a double click stays open, and keeps the focus', async () => {
+  await drawPage(
+    <div style={{ padding: 100 }}>
+      <DialogButton name="Picture" />
+    </div>,
+  )
+  await button('Open Picture').dblClick()
+  await expectOpen('Picture')
+  expect(focusedName()).toBe('Picture')
+})

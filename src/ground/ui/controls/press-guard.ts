@@ -1,0 +1,74 @@
+// One press acts once. The rule stands at the page's root, so that no button has to remember it.
+
+const REPEATABLE_ATTR = 'data-repeatable'
+
+/** For a control, or what surrounds several: quick clicks and a held key all count, if they began on one like it. */
+export const REPEATABLE = { [REPEATABLE_ATTR]: '' }
+
+/** What has just appeared takes no press that agrees to something: it was meant for what stood there before. */
+export const UNREAD_MS = 500
+
+const CONTROL = 'a[href], button, input, label, select, summary, textarea, [tabindex], [contenteditable="true"]'
+const PRESSED_BY: Record<string, string> = {
+  Enter: 'a[href], button, input, summary, [role="button"]', // in a field it sends the form
+  ' ': 'button, summary, [role="button"]',
+}
+const DOUBLE_PRESS_MS = 500
+const DOUBLE_PRESS_PX = 5
+
+/** The control that was hit; null for plain ground, such as a dialog's backdrop. */
+function controlAt({ target }: Event): Element | null {
+  const hit = target instanceof Element ? target.closest(CONTROL) : null
+  return hit instanceof HTMLLabelElement ? hit.control : hit
+}
+
+const isRepeatable = (...controls: (Element | null)[]) =>
+  controls.every((control) => control?.closest(`[${REPEATABLE_ATTR}]`))
+
+function refuse(event: Event) {
+  event.preventDefault() // keeps the focus where the first press brought it
+  event.stopPropagation()
+}
+
+/**
+ * Refuses what would act a second time, or on something that nobody aimed at: a held Enter or Space, on a button or where
+ * the focus has moved on, and the second click of a double click, if the first has brought something else under the pointer.
+ */
+export function guardPresses(): void {
+  let keyed: Element | null = null
+  let clicked: Element | null = null
+  let [pressedAt, pressedX, pressedY] = [Number.NEGATIVE_INFINITY, 0, 0]
+
+  function hitsAnother(event: Event): boolean {
+    const control = controlAt(event)
+    return control !== clicked && !isRepeatable(control, clicked)
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    const { key, repeat, target } = event
+    const pressed = PRESSED_BY[key]
+    if (!pressed || !(target instanceof Element)) return
+    if (!repeat) keyed = target
+    else if ((target !== keyed || target.matches(pressed)) && !isRepeatable(target, keyed)) refuse(event)
+  }
+
+  // It has no click count, so time and place tell. The mouse events that follow have their own turn.
+  function onPointerDown(event: PointerEvent) {
+    const isSecond =
+      event.timeStamp - pressedAt < DOUBLE_PRESS_MS &&
+      Math.hypot(event.clientX - pressedX, event.clientY - pressedY) < DOUBLE_PRESS_PX
+    if (isSecond && hitsAnother(event)) event.stopPropagation()
+  }
+
+  function onMouse(event: MouseEvent) {
+    if (event.button !== 0) return
+    if (event.detail > 1 && hitsAnother(event)) refuse(event)
+    if (event.type !== 'mousedown') return
+    ;[pressedAt, pressedX, pressedY] = [event.timeStamp, event.clientX, event.clientY]
+    if (event.detail < 2) clicked = controlAt(event)
+  }
+
+  addEventListener('keydown', onKeyDown, true)
+  addEventListener('pointerdown', onPointerDown, true)
+  for (const type of ['mousedown', 'click', 'dblclick'] as const) addEventListener(type, onMouse, true)
+}
