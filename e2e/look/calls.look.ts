@@ -21,6 +21,7 @@ import {
   pickWindow,
   pressInCall,
   pressInRing,
+  pressOnceRead,
   sharedService,
 } from '../support/index.ts'
 
@@ -96,7 +97,7 @@ test('sharing: the picker, two screens and remote control', async () => {
   await show(page, 'call-share')
 
   await pressInCall(page, 'Request control')
-  await button(them.page, 'Allow control').click()
+  await pressOnceRead(button(them.page, 'Allow control'))
   await expect(callScreen(page).getByRole('button', { name: /^Request/ })).toBeHidden()
   await pressInCall(page, 'Expand control toolbar')
   await photograph(page, 'call-controlling')

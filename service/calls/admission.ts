@@ -7,7 +7,7 @@ import { type Channel, channels } from '../communities/records.ts'
 import type { Context } from '../core/context.ts'
 import type { Admission, Domain, RoomAsk } from '../core/domain.ts'
 import { groups } from '../groups/records.ts'
-import { evictFromRoom, usersInRoom } from '../rooms/members.ts'
+import { evictFromRoom, isInCall, usersInRoom } from '../rooms/members.ts'
 import { groupIndex } from '../store/indexes.ts'
 import { dropOldest, storedTable } from '../store/table.ts'
 
@@ -74,6 +74,10 @@ function mayStay(ctx: Context, userId: string, roomId: string): boolean {
   return hasPerm(accessOf(ctx, channel.communityId, userId)?.authorityIn(channel), PERM.VIEW | PERM.JOIN_CALL)
 }
 
+/** A cut of the link ends no call either. */
+export const mayReturn = (ctx: Context, userId: string, roomId: string): boolean =>
+  isInCall(ctx, roomId, userId) && mayStay(ctx, userId, roomId)
+
 /** Call it when someone may have lost a room. Their client gets a moment to leave by itself, without an error. */
 export function evictIfBarred(ctx: Context, userId: string, roomId: string | undefined): void {
   if (!roomId || !usersInRoom(ctx, roomId).includes(userId)) return
@@ -83,7 +87,8 @@ export function evictIfBarred(ctx: Context, userId: string, roomId: string | und
 function admission(ctx: Context, { roomId, userId, presentIds }: RoomAsk): Admission {
   const channel = channelOfRoom(ctx, roomId)
   const starts = presentIds.every((id) => id === userId) && mayEnter(ctx, userId, roomId, false)
-  if (!starts && !(presentIds.length > 0 && mayEnter(ctx, userId, roomId))) return { ok: false }
+  const joins = presentIds.length > 0 && mayEnter(ctx, userId, roomId)
+  if (!starts && !joins && !mayReturn(ctx, userId, roomId)) return { ok: false }
   const mayControl = () => {
     const now = channelOfRoom(ctx, roomId)
     return now !== undefined && holdsIn(ctx, userId, now, PERM.REMOTE_CONTROL)

@@ -63,6 +63,8 @@ test.each([
   await decline()
   watcher.send({ type: 'call-cancel', toUserId: ben.id, roomId })
   const told = await heard(watcher)
+  const { greeting } = await device(ben)
+  expect(greeting.map(({ type }) => type).filter((type) => type.startsWith('call-'))).toEqual(toOtherDevice)
   clock.advance(60_000)
   expect([[...told, ...(await heard(watcher))], await heard(b2)]).toEqual([toCaller, toOtherDevice])
 })
@@ -77,26 +79,33 @@ test('a device that connects while its person is being rung rings too, for the r
   expect(await late.take()).toMatchObject([{ type: 'call-cancelled', roomId }])
 })
 
-test('a call that moved on to another device is not ended by the first one', async () => {
+test('whoever is in a call with two devices stays listed until the last one leaves', async () => {
   const { service, ada, ben, a, b, b2, say, ring } = await callers()
   const { id: groupId } = service.createGroup(ada.id, [ben.id])
   const { id: communityId, channels } = service.createCommunity(ada.id, { memberIds: [ben.id] })
   const { id: channelId = '' } = channels.find(({ kind }) => kind === 'voice') ?? {}
-  await ring(ben.id)
-  for (const device of [b, b2]) {
-    const dm = { type: 'dm-call-join', withUserId: ada.id, roomId } as const
-    await say(device, dm, { type: 'group-call-join', groupId }, { type: 'voice-join', communityId, channelId })
-  }
-  await a.take()
+  const join = [
+    { type: 'dm-call-join', withUserId: ada.id, roomId },
+    { type: 'group-call-join', groupId },
+    { type: 'voice-join', communityId, channelId },
+  ] as const
   const leave = [
     { type: 'dm-call-leave', withUserId: ada.id },
     { type: 'group-call-leave', groupId },
     { type: 'voice-leave', communityId, channelId },
   ] as const
-  await say(b, ...leave)
-  expect(await a.take()).toEqual([])
-  await say(b2, ...leave)
-  expect(await a.take()).toMatchObject(leave.map(() => ({ participantIds: [] })))
+  await ring(ben.id)
+  for (const [first, last] of [
+    [b, b2],
+    [b2, b],
+  ] as const) {
+    for (const device of [b, b2]) await say(device, ...join)
+    await a.take()
+    await say(first, ...leave)
+    expect(await a.take()).toEqual([])
+    await say(last, ...leave)
+    expect(await a.take()).toMatchObject(leave.map(() => ({ participantIds: [] })))
+  }
 })
 
 test('a friend sees a running call, also after connecting, until its connection ends', async () => {
@@ -152,6 +161,19 @@ test('three people in a room become one group, whoever asks; a member who leaves
   clock.advance(1000)
   expect(service.roomMembers(roomId)).toHaveLength(2)
   expect([await enters(c), await enters(b)]).toEqual([false, true])
+})
+
+test('the next call that grows to the same three people belongs to the group that they have', async () => {
+  const { service, ada, ben, cy, a, b, c, say, ring, enter } = await callers()
+  const named = service.createGroup(ada.id, [ben.id, cy.id], 'Boat')
+  for (const room of ['first', 'second']) {
+    for (const { id } of [ben, cy]) await ring(id, room)
+    const inside = await Promise.all([a, b, c].map((person) => enter(person, room)))
+    await say(a, { type: 'call-promote', roomId: room })
+    expect(service.groups(cy.id)).toMatchObject([named, { roomId: room }])
+    for (const socket of inside) await socket.close()
+    await expect.poll(() => service.roomMembers(room)).toEqual([])
+  }
 })
 
 test('a group’s call leaves one notice, also across a reconnect, and its guest is let in for that call only', async () => {

@@ -7,7 +7,7 @@ import { type Domain, on } from '../core/domain.ts'
 import { type Caller, sendTo } from '../core/peers.ts'
 import { seatBetween } from '../dms/dms.ts'
 import { areFriends, related } from '../friends/relations.ts'
-import { openGroup } from '../groups/members.ts'
+import { groupForCall } from '../groups/members.ts'
 import { usersInRoom } from '../rooms/members.ts'
 import { transientTable } from '../store/table.ts'
 import { admitTo, groupOfRoom, isAdmitted, isLastingRoom, mayEnter } from './admission.ts'
@@ -19,19 +19,18 @@ interface Presence {
   roomId: string
 }
 
-/** It lasts as long as the connection that joined. */
+/** By login: each device is in one friend's call at most. It lasts as long as the connection that joined. */
 const presences = transientTable<Presence & { caller: Caller }>()
 
-const keyOf = (userId: string, withUserId: string) => `${userId}:${withUserId}`
+const presencesOf = (ctx: Context, userId: string, withUserId: string) =>
+  [...presences(ctx).values()].filter((each) => each.caller.userId === userId && each.withUserId === withUserId)
 
 /** The friend's room if they are in one, else the viewer's own. */
 function stateFor(ctx: Context, viewerId: string, withUserId: string) {
-  const both = [keyOf(withUserId, viewerId), keyOf(viewerId, withUserId)].flatMap(
-    (key) => presences(ctx).get(key) ?? [],
-  )
+  const both = [...presencesOf(ctx, withUserId, viewerId), ...presencesOf(ctx, viewerId, withUserId)]
   const roomId = both[0]?.roomId ?? ''
-  const participantIds = both.flatMap((each) => (each.roomId === roomId ? each.caller.userId : []))
-  return { type: 'dm-call-state' as const, withUserId, roomId, participantIds }
+  const userIds = both.flatMap((each) => (each.roomId === roomId ? each.caller.userId : []))
+  return { type: 'dm-call-state' as const, withUserId, roomId, participantIds: [...new Set(userIds)] }
 }
 
 function announce(ctx: Context, userId: string, otherId: string) {
@@ -44,16 +43,18 @@ function join(ctx: Context, caller: Caller, { withUserId, roomId }: Presence) {
   if (!areFriends(ctx, userId, withUserId) || !mayEnter(ctx, userId, roomId)) return
   settleRing(ctx, caller, withUserId, roomId)
   if (!isAdmitted(ctx, withUserId, roomId)) return
-  presences(ctx).set(keyOf(userId, withUserId), { withUserId, roomId, caller })
+  if (presences(ctx).get(caller.sessionId)?.withUserId !== withUserId) leaveFrom(ctx, caller.sessionId)
+  presences(ctx).set(caller.sessionId, { withUserId, roomId, caller })
   announce(ctx, userId, withUserId)
 }
 
-function leave(ctx: Context, caller: Caller, { withUserId }: { withUserId: string }) {
-  const key = keyOf(caller.userId, withUserId)
-  // The call may have moved on to another device of this person.
-  if (presences(ctx).get(key)?.caller !== caller) return
-  presences(ctx).delete(key)
-  announce(ctx, caller.userId, withUserId)
+function leaveFrom(ctx: Context, sessionId: string) {
+  const left = presences(ctx).get(sessionId)
+  if (!left) return
+  presences(ctx).delete(sessionId)
+  const { caller, withUserId, roomId } = left
+  const isThereStill = presencesOf(ctx, caller.userId, withUserId).some((other) => other.roomId === roomId)
+  if (!isThereStill) announce(ctx, caller.userId, withUserId)
 }
 
 function log(ctx: Context, { userId }: Caller, report: CallLogEntry) {
@@ -67,13 +68,13 @@ function log(ctx: Context, { userId }: Caller, report: CallLogEntry) {
   }
 }
 
-/** The group is made of those who are really in the room, and takes the room over. */
+/** The group has those who are really in the room, and takes the room over. */
 function promote(ctx: Context, caller: Caller, { roomId }: { roomId: string }) {
   const group = groupOfRoom(ctx, roomId)
   if (group?.memberIds.includes(caller.userId)) return caller.send({ type: 'call-promoted', roomId, groupId: group.id })
   const people = usersInRoom(ctx, roomId)
   if (isLastingRoom(ctx, roomId) || people.length < 3 || !people.includes(caller.userId)) return
-  const groupId = openGroup(ctx, caller.userId, people, '', roomId).id
+  const groupId = groupForCall(ctx, caller.userId, people, roomId).id
   admitTo(ctx, roomId, []) // takes the members off the guest list
   for (const userId of people) sendTo(ctx, userId, { type: 'call-promoted', roomId, groupId })
 }
@@ -90,7 +91,9 @@ const REPORT = {
 export const directCalls: Domain = {
   frames: [
     on('dm-call-join', { withUserId: id, roomId: id }, join),
-    on('dm-call-leave', { withUserId: id }, leave),
+    on('dm-call-leave', { withUserId: id }, (ctx, { sessionId }, { withUserId }) => {
+      if (presences(ctx).get(sessionId)?.withUserId === withUserId) leaveFrom(ctx, sessionId)
+    }),
     on('call-log', REPORT, log),
     on('call-promote', { roomId: id }, promote),
   ],
@@ -99,6 +102,7 @@ export const directCalls: Domain = {
     for (const state of states) if (state.participantIds.length > 0) send(state)
   },
   farewell(ctx, caller) {
-    for (const presence of [...presences(ctx).values()]) if (presence.caller === caller) leave(ctx, caller, presence)
+    // The login may have a newer connection, which has joined again.
+    if (presences(ctx).get(caller.sessionId)?.caller === caller) leaveFrom(ctx, caller.sessionId)
   },
 }

@@ -9,13 +9,18 @@ import { seatIn } from '../groups/chat.ts'
 import { type Group, groups, groupsOf, groupWith } from '../groups/records.ts'
 import { transientTable } from '../store/table.ts'
 
-/** By group: each participant's connection, and when one last dropped. Coming back after a drop starts no new call. */
+/** By group: the connections, by login, and when one last dropped. Coming back after a drop starts no new call. */
 const calls = transientTable<{ callers: Map<string, Caller>; droppedAt: number }>()
 
-const stateOf = (ctx: Context, group: Group) => ({
+/** A person is listed for as long as any of their devices is in the call. */
+const participantsOf = (ctx: Context, groupId: string) => [
+  ...new Set([...(calls(ctx).get(groupId)?.callers.values() ?? [])].map(({ userId }) => userId)),
+]
+
+const stateOf = (ctx: Context, { id: groupId }: Group) => ({
   type: 'group-call-state' as const,
-  groupId: group.id,
-  participantIds: [...(calls(ctx).get(group.id)?.callers.keys() ?? [])],
+  groupId,
+  participantIds: participantsOf(ctx, groupId),
 })
 
 /** Also for a change of the group's members. */
@@ -29,26 +34,32 @@ function join(ctx: Context, caller: Caller, { groupId }: { groupId: string }) {
   if (!groupWith(ctx, caller.userId, groupId)) return
   const call = calls(ctx).get(groupId) ?? { callers: new Map<string, Caller>(), droppedAt: -Infinity }
   const starts = call.callers.size === 0 && ctx.clock.monotonic() - call.droppedAt > UPDATE_RECONNECT_HOLD_MS
-  call.callers.set(caller.userId, caller)
+  call.callers.set(caller.sessionId, caller)
   calls(ctx).set(groupId, call)
   if (starts) post(ctx, seatIn(groupId, caller.userId), { body: '', kind: 'call' })
   announceGroupCall(ctx, groupId)
 }
 
+function removeDevice(ctx: Context, groupId: string, { sessionId, userId }: Caller) {
+  if (!calls(ctx).get(groupId)?.callers.delete(sessionId)) return
+  if (!participantsOf(ctx, groupId).includes(userId)) announceGroupCall(ctx, groupId)
+}
+
+function hangUp(ctx: Context, groupId: string, caller: Caller) {
+  removeDevice(ctx, groupId, caller)
+  if (calls(ctx).get(groupId)?.callers.size === 0) calls(ctx).delete(groupId)
+}
+
+/** With all devices. */
 export function leaveGroupCall(ctx: Context, userId: string, groupId: string): void {
-  const call = calls(ctx).get(groupId)
-  if (!call?.callers.delete(userId)) return
-  announceGroupCall(ctx, groupId)
-  if (call.callers.size === 0) calls(ctx).delete(groupId)
+  const callers = [...(calls(ctx).get(groupId)?.callers.values() ?? [])]
+  for (const caller of callers) if (caller.userId === userId) hangUp(ctx, groupId, caller)
 }
 
 export const groupCalls: Domain = {
   frames: [
     on('group-call-join', { groupId: id }, join),
-    on('group-call-leave', { groupId: id }, (ctx, caller, { groupId }) => {
-      // The call may have moved on to another device of this person.
-      if (calls(ctx).get(groupId)?.callers.get(caller.userId) === caller) leaveGroupCall(ctx, caller.userId, groupId)
-    }),
+    on('group-call-leave', { groupId: id }, (ctx, caller, { groupId }) => hangUp(ctx, groupId, caller)),
   ],
   greet(ctx, { userId, send }) {
     const states = groupsOf(ctx, userId).map((group) => stateOf(ctx, group))
@@ -56,10 +67,10 @@ export const groupCalls: Domain = {
   },
   farewell(ctx, caller) {
     for (const [groupId, call] of calls(ctx)) {
-      if (call.callers.get(caller.userId) !== caller) continue
-      call.callers.delete(caller.userId)
+      // The login may have a newer connection, which has joined again.
+      if (call.callers.get(caller.sessionId) !== caller) continue
       call.droppedAt = ctx.clock.monotonic()
-      announceGroupCall(ctx, groupId)
+      removeDevice(ctx, groupId, caller)
     }
   },
 }

@@ -1,13 +1,13 @@
 // A ring lasts until it is answered, declined, cancelled, or its time is over.
 import { RING_TIMEOUT_MS } from '../../shared/frames/calls.ts'
-import type { CallKind } from '../../shared/frames/index.ts'
+import type { CallKind, ServerFrameOf } from '../../shared/frames/index.ts'
 import { accountOf } from '../accounts/accounts.ts'
 import { id, oneOf } from '../core/check.ts'
 import type { Context } from '../core/context.ts'
 import { type Domain, on } from '../core/domain.ts'
 import { type Caller, callersOf, sendTo } from '../core/peers.ts'
 import { areFriends } from '../friends/relations.ts'
-import { transientTable } from '../store/table.ts'
+import { dropOldest, transientTable } from '../store/table.ts'
 import { admitTo, isAdmitted, isLastingRoom, mayEnter } from './admission.ts'
 import { dropCallbackRequest } from './callbacks.ts'
 import { closeCallRow } from './history.ts'
@@ -23,6 +23,8 @@ interface Target {
   roomId: string
 }
 
+type RingEnd = ServerFrameOf<'call-taken' | 'call-cancelled'>
+
 interface Ring extends Target {
   from: Caller
   kind: CallKind
@@ -32,6 +34,9 @@ interface Ring extends Target {
 
 const pending = transientTable<Ring>()
 
+/** How the latest rings ended, oldest first, for devices whose link was down at that moment. */
+const endings = transientTable<{ toUserId: string; endedAt: number; frame: RingEnd }>()
+
 const keyOf = (fromUserId: string, { toUserId, roomId }: Target) => `${fromUserId}|${toUserId}|${roomId}`
 
 /** Ends the ring and returns it, if it was pending. */
@@ -40,6 +45,14 @@ function takeRing(ctx: Context, fromUserId: string, target: Target): Ring | unde
   pending(ctx).delete(keyOf(fromUserId, target))
   ring?.cancelTimer()
   return ring
+}
+
+/** All of the callee's devices stop ringing. */
+function silence(ctx: Context, { from, toUserId, roomId }: Ring, frame: RingEnd) {
+  const endedAt = ctx.clock.monotonic()
+  dropOldest(endings(ctx), (ending) => endedAt - ending.endedAt > LATE_RING_END_MS)
+  endings(ctx).set(keyOf(from.userId, { toUserId, roomId }), { toUserId, endedAt, frame })
+  sendTo(ctx, toUserId, frame)
 }
 
 function noAnswer(ctx: Context, fromUserId: string, { toUserId, roomId }: Target) {
@@ -66,21 +79,21 @@ function invite(ctx: Context, from: Caller, { toUserId, roomId, kind }: Target &
   const cancelTimer = ctx.clock.after(RING_TIMEOUT_MS, () => noAnswer(ctx, userId, target))
   const ring = { ...target, from, kind, startedAt: ctx.clock.monotonic(), cancelTimer }
   pending(ctx).set(keyOf(userId, target), ring)
+  endings(ctx).delete(keyOf(userId, target))
   if (isLastingRoom(ctx, roomId)) closeCallRow(ctx, userId, toUserId, roomId)
   dropCallbackRequest(ctx, userId, toUserId)
   sendTo(ctx, toUserId, ringIn(ctx, ring))
 }
 
 function cancel(ctx: Context, { userId }: Caller, { toUserId, roomId }: Target) {
-  if (!takeRing(ctx, userId, { toUserId, roomId })) return
-  sendTo(ctx, toUserId, { type: 'call-cancelled', fromUserId: userId, roomId })
+  const ring = takeRing(ctx, userId, { toUserId, roomId })
+  if (ring) silence(ctx, ring, { type: 'call-cancelled', fromUserId: userId, roomId })
 }
 
 /** One of the callee's devices has answered or declined: all stop ringing, also one that did so while it was offline. */
 export function settleRing(ctx: Context, callee: Caller, fromUserId: string, roomId: string): Ring | undefined {
   const ring = takeRing(ctx, fromUserId, { toUserId: callee.userId, roomId })
-  if (!ring) return undefined
-  sendTo(ctx, callee.userId, { type: 'call-taken', roomId })
+  if (ring) silence(ctx, ring, { type: 'call-taken', roomId })
   return ring
 }
 
@@ -99,8 +112,11 @@ export const rings: Domain = {
     on('call-cancel', TARGET, cancel),
     on('call-decline', TARGET, decline),
   ],
-  // The link may have been down when the ring was sent.
+  // The link may have been down when the ring was sent, or when it ended.
   greet(ctx, { userId, send }) {
+    for (const { toUserId, endedAt, frame } of endings(ctx).values()) {
+      if (toUserId === userId && ctx.clock.monotonic() - endedAt < LATE_RING_END_MS) send(frame)
+    }
     for (const ring of pending(ctx).values()) {
       if (ring.toUserId !== userId) continue
       send(ringIn(ctx, ring))

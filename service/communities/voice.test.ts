@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { openRoomClient } from '../testing/room-client.ts'
 import { scene } from '../testing/scene.ts'
 
-test('when voice is switched off, whoever is talking stays, nobody can join, and a removed member still goes', async () => {
+test('when voice is switched off, whoever is talking stays and can come back, nobody can join, and a removed member goes', async () => {
   const { service, clock, ada, ben, eve, device } = await scene()
   const community = service.createCommunity(ada.id, { memberIds: [ben.id, eve.id] })
   const { id: communityId, channels } = community
@@ -23,6 +23,13 @@ test('when voice is switched off, whoever is talking stays, nobody can join, and
   clock.advance(1000)
   expect(present()).toEqual([2, 2])
   expect(await enter(e)).not.toContain('peers')
+
+  service.faults.cutRoomSockets(ben.id)()
+  clock.advance(15_000)
+  expect(present()).toEqual([1, 1])
+  const voice = channels.find(({ kind }) => kind === 'voice')
+  b.send({ type: 'voice-join', communityId, channelId: voice?.id ?? '' })
+  expect([await b.takeOnly('community-error'), await enter(b)]).toEqual([[], Array(2).fill('peers')])
 
   a.send({ type: 'community-remove-member', communityId, userId: ben.id })
   await a.take()

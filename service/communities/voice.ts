@@ -1,5 +1,6 @@
 // Who is in which voice channel. It lasts as long as the connection that joined.
 import { hasPerm, PERM } from '../../shared/permissions.ts'
+import { mayReturn } from '../calls/admission.ts'
 import type { Context } from '../core/context.ts'
 import { type Domain, on } from '../core/domain.ts'
 import { type Caller, sendTo } from '../core/peers.ts'
@@ -11,11 +12,13 @@ import { ON_CHANNEL } from './checks.ts'
 import { type Channel, channels } from './records.ts'
 import type { Refusal } from './refusals.ts'
 
-/** By user id: a person is in one voice channel at most. */
-const places = transientTable<{ channelId: string; caller?: Caller }>()
+/** By login: each device is in one voice channel at most. */
+const places = transientTable<{ userId: string; channelId: string; caller?: Caller }>()
 
-const participantsOf = (ctx: Context, channel: Channel) =>
-  [...places(ctx)].flatMap(([userId, { channelId }]) => (channelId === channel.id ? userId : []))
+/** A person is listed for as long as any of their devices is there. */
+const participantsOf = (ctx: Context, channel: Channel) => [
+  ...new Set([...places(ctx).values()].flatMap((place) => (place.channelId === channel.id ? place.userId : []))),
+]
 
 const voiceState = (ctx: Context, channel: Channel) => ({
   type: 'voice-state' as const,
@@ -35,17 +38,25 @@ export function sendVoiceStates(ctx: Context, among: Channel[], send: Caller['se
   for (const channel of among) if (participantsOf(ctx, channel).length > 0) send(voiceState(ctx, channel))
 }
 
+function leaveFrom(ctx: Context, sessionId: string) {
+  const place = places(ctx).get(sessionId)
+  if (!place) return
+  places(ctx).delete(sessionId)
+  const channel = channels(ctx).get(place.channelId)
+  if (channel && !participantsOf(ctx, channel).includes(place.userId)) announce(ctx, channel)
+}
+
+/** With all devices. */
 export function leaveVoice(ctx: Context, userId: string, channelId: string): void {
-  if (places(ctx).get(userId)?.channelId !== channelId) return
-  places(ctx).delete(userId)
-  const channel = channels(ctx).get(channelId)
-  if (channel) announce(ctx, channel)
+  for (const [sessionId, place] of [...places(ctx)]) {
+    if (place.userId === userId && place.channelId === channelId) leaveFrom(ctx, sessionId)
+  }
 }
 
 export function enterVoice(ctx: Context, userId: string, channel: Channel, caller?: Caller): void {
-  const previous = places(ctx).get(userId)
-  if (previous && previous.channelId !== channel.id) leaveVoice(ctx, userId, previous.channelId)
-  places(ctx).set(userId, { channelId: channel.id, caller })
+  const sessionId = caller?.sessionId ?? userId
+  if (places(ctx).get(sessionId)?.channelId !== channel.id) leaveFrom(ctx, sessionId)
+  places(ctx).set(sessionId, { userId, channelId: channel.id, caller })
   announce(ctx, channel)
 }
 
@@ -54,26 +65,27 @@ const joinFrom = (caller: Caller) =>
     const channel = channelFor(ctx, actor, channelId)
     if (channel?.kind !== 'voice') return 'noChannel'
     // The room outlasts a dropped gateway connection: whoever is still in it starts nothing, and must be listed.
-    const isRunning = participantsOf(ctx, channel).length > 0 || usersInRoom(ctx, channel.roomId ?? '').length > 0
+    const { roomId = '' } = channel
+    const returns = mayReturn(ctx, actor.userId, roomId)
+    const isRunning = returns || participantsOf(ctx, channel).length > 0 || usersInRoom(ctx, roomId).length > 0
     const needed = isRunning ? PERM.JOIN_CALL : PERM.START_CALL
-    if (!hasPerm(actor.maskIn(channel), needed)) return 'noRight'
-    enterVoice(ctx, actor.userId, channel, caller)
+    if (hasPerm(actor.maskIn(channel), needed)) enterVoice(ctx, actor.userId, channel, caller)
+    // Voice was switched off meanwhile: the call goes on, but is on no list.
+    else if (!returns) return 'noRight'
   })
 
 export const voice: Domain = {
   frames: [
     on('voice-join', ON_CHANNEL, (ctx, caller, frame) => joinFrom(caller)(ctx, caller, frame)),
-    on('voice-leave', ON_CHANNEL, (ctx, caller, { channelId }) => {
-      // The call may have moved on to another device of this person.
-      const { caller: holder = caller } = places(ctx).get(caller.userId) ?? {}
-      if (holder === caller) leaveVoice(ctx, caller.userId, channelId)
+    on('voice-leave', ON_CHANNEL, (ctx, { sessionId }, { channelId }) => {
+      if (places(ctx).get(sessionId)?.channelId === channelId) leaveFrom(ctx, sessionId)
     }),
   ],
   greet(ctx, { userId, send }) {
     for (const access of accessesOf(ctx, userId)) sendVoiceStates(ctx, visibleChannels(ctx, access), send)
   },
   farewell(ctx, caller) {
-    const place = places(ctx).get(caller.userId)
-    if (place?.caller === caller) leaveVoice(ctx, caller.userId, place.channelId)
+    // The login may have a newer connection, which has joined again.
+    if (places(ctx).get(caller.sessionId)?.caller === caller) leaveFrom(ctx, caller.sessionId)
   },
 }

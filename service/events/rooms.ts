@@ -8,7 +8,7 @@ import type { Action } from '../communities/actors.ts'
 import { type Context, newId } from '../core/context.ts'
 import type { RoomKeeper } from '../core/domain.ts'
 import { sendTo } from '../core/peers.ts'
-import { evictFromRoom, usersInRoom } from '../rooms/members.ts'
+import { evictFromRoom, isInCall, usersInRoom } from '../rooms/members.ts'
 import { groupIndex } from '../store/indexes.ts'
 import { dropOldest, storedTable, updateRow } from '../store/table.ts'
 import { canSee, eventFor, eventRecord, events, runningCalls } from './records.ts'
@@ -91,7 +91,8 @@ function mayBeGuest(ctx: Context, room: Room, userId: string, by: 'mask' | 'auth
 
 function isAdmitted(ctx: Context, roomId: string, userId: string): boolean {
   const room = rooms(ctx).get(roomId)
-  return room?.guestIds.includes(userId) === true && mayBeGuest(ctx, room, userId)
+  if (!room?.guestIds.includes(userId)) return false
+  return mayBeGuest(ctx, room, userId, isInCall(ctx, roomId, userId) ? 'authority' : 'mask')
 }
 
 /** Whoever is talking when voice is switched off stays. Also strikes the others off the guests: once the event is cancelled, nothing else would keep them out. */

@@ -12,9 +12,10 @@ import { type Context, newId } from '../core/context.ts'
 import { type Domain, on } from '../core/domain.ts'
 import { type Caller, sendTo } from '../core/peers.ts'
 import { areFriends } from '../friends/relations.ts'
+import { usersInRoom } from '../rooms/members.ts'
 import { updateRow } from '../store/table.ts'
 import { seatIn } from './chat.ts'
-import { type Group, groups, groupWith } from './records.ts'
+import { type Group, groups, groupsOf, groupWith } from './records.ts'
 import { announceGroup, groupRecordsOf } from './views.ts'
 
 const REFUSALS = {
@@ -51,6 +52,21 @@ export function openGroup(
   }
   groups(ctx).set(group.id, group)
   welcome(ctx, group, group.memberIds)
+  return group
+}
+
+/** The unnamed group of exactly these people, or else a new one, with this room. */
+export function groupForCall(ctx: Context, ownerId: string, memberIds: readonly string[], roomId: string): Group {
+  const held = groupsOf(ctx, ownerId).find(
+    (group) =>
+      group.name === '' &&
+      group.memberIds.length === memberIds.length &&
+      memberIds.every((userId) => group.memberIds.includes(userId)) &&
+      usersInRoom(ctx, group.roomId).length === 0, // nobody loses a running call
+  )
+  if (!held) return openGroup(ctx, ownerId, memberIds, '', roomId)
+  const group = updateRow(groups(ctx), held.id, { roomId })
+  announceGroup(ctx, group)
   return group
 }
 

@@ -9,10 +9,12 @@ import type { Admission } from '../core/domain.ts'
 import type { Peer } from '../core/peers.ts'
 import {
   expectBack,
+  forgetCut,
   type Member,
   memberAt,
   members,
   membersOf,
+  noteCut,
   removeMember,
   reportIfGone,
   tellRoom,
@@ -43,7 +45,9 @@ function socketEnded(ctx: Context, member: Member, wasClean: boolean) {
   if (!members(ctx).has(member.record.id)) return
   member.socket = null
   const { restartingAt = Number.NEGATIVE_INFINITY } = member
-  if (ctx.clock.now() - restartingAt < RESTART_ANNOUNCED_MS) {
+  const restarts = ctx.clock.now() - restartingAt < RESTART_ANNOUNCED_MS
+  if (restarts || !wasClean) noteCut(ctx, member)
+  if (restarts) {
     expectBack(ctx, member)
     ctx.clock.after(UPDATE_RECONNECT_HOLD_MS, () => reportIfGone(ctx, member))
   } else if (wasClean) removeMember(ctx, member)
@@ -69,6 +73,7 @@ function enter(ctx: Context, socket: Peer, { id: sessionId, userId }: Login, joi
   if (former) expectBack(ctx, former)
   tellRoom(ctx, roomId, { type: 'peer-joined', peer: record })
   members(ctx).set(record.id, member)
+  forgetCut(ctx, member)
   socket.onEnd = (wasClean) => socketEnded(ctx, member, wasClean)
   return undefined
 }

@@ -1,8 +1,9 @@
 // Who is in which room. Nothing of it outlives the service: after a restart everybody joins again.
 import type { RoomMember, RoomServerFrame } from '../../shared/frames/room.ts'
+import { UPDATE_RECONNECT_HOLD_MS } from '../../shared/limits.ts'
 import type { Context } from '../core/context.ts'
 import type { Peer } from '../core/peers.ts'
-import { transientTable } from '../store/table.ts'
+import { dropOldest, transientTable } from '../store/table.ts'
 
 export interface Member {
   record: RoomMember & { userId: string }
@@ -27,6 +28,26 @@ export const memberAt = (ctx: Context, socket: Peer): Member | undefined =>
 export const usersInRoom = (ctx: Context, roomId: string): string[] => [
   ...new Set(membersOf(ctx, roomId).map(({ record }) => record.userId)),
 ]
+
+/** When someone was cut off or restarted, until they are back. */
+const cuts = transientTable<number>()
+const cutKey = (roomId: string, userId: string) => `${roomId}|${userId}`
+
+export const forgetCut = (ctx: Context, { roomId, record }: Member): boolean =>
+  cuts(ctx).delete(cutKey(roomId, record.userId))
+
+export function noteCut(ctx: Context, member: Member): void {
+  const now = ctx.clock.monotonic()
+  forgetCut(ctx, member) // so that the rows stay in the order of their times
+  dropOldest(cuts(ctx), (cutAt) => now - cutAt > UPDATE_RECONNECT_HOLD_MS)
+  cuts(ctx).set(cutKey(member.roomId, member.record.userId), now)
+}
+
+/** Whoever was cut off is taken to be in the call for as long as they may come back to it. */
+export function isInCall(ctx: Context, roomId: string, userId: string): boolean {
+  const cutAt = cuts(ctx).get(cutKey(roomId, userId)) ?? Number.NEGATIVE_INFINITY
+  return usersInRoom(ctx, roomId).includes(userId) || ctx.clock.monotonic() - cutAt < UPDATE_RECONNECT_HOLD_MS
+}
 
 export function tellRoom(ctx: Context, roomId: string, frame: RoomServerFrame, except?: Member): void {
   for (const member of membersOf(ctx, roomId)) if (member !== except) member.socket?.send(frame)

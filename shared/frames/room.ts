@@ -9,6 +9,7 @@ import {
   oneOf,
   optional,
   orElse,
+  type Reader,
   reason,
   recordOf,
   text,
@@ -84,11 +85,16 @@ const member = recordOf<RoomMember>({
 
 const sdp = recordOf<SessionDescription>({ type: oneOf('offer', 'answer'), sdp: text })
 
+/** No field of a candidate comes near this length, and many are held for a while. */
+const MAX_CANDIDATE_TEXT_LEN = 2000
+const candidateText: Reader<string> = (value) =>
+  typeof value === 'string' && value.length <= MAX_CANDIDATE_TEXT_LEN ? value : UNSOUND
+
 const candidate = recordOf<IceCandidate>({
-  candidate: optional(text),
-  sdpMid: optional(text),
+  candidate: optional(candidateText),
+  sdpMid: optional(candidateText),
   sdpMLineIndex: optional(amount),
-  usernameFragment: optional(text),
+  usernameFragment: optional(candidateText),
 })
 
 const sender = { from: id, name: text }

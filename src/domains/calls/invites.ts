@@ -91,8 +91,8 @@ function afterFrame(calls: Calls, frame: ServerFrame, selfId: string | null): Ca
     case 'call-event': {
       const { event } = frame
       const friendId = event.callerId === selfId ? event.calleeId : event.callerId
-      const held = calls.callEvents[friendId]?.some(({ id }) => id === event.id)
-      return held ? calls : withEvents(calls, friendId, [event])
+      const held = calls.callEvents[friendId]?.find(({ id }) => id === event.id)
+      return held && patched(held, event) === held ? calls : withEvents(calls, friendId, [event])
     }
     case 'dm-history':
       return withEvents(calls, frame.withUserId, frame.callEvents ?? [])

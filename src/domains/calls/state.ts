@@ -33,6 +33,8 @@ export interface CallState {
   callPanelTab: string
   /** The other people in the room. Someone who is there twice counts once. */
   peerCount: number
+  /** The account of the one other person, where the relay names it. */
+  onlyPeerId: string | null
   connStatus: 'connecting' | 'connected' | 'disconnected'
   /** Set once everyone else has left. At `deadline` the call is left too. */
   alone: { deadline: number | null } | null
@@ -51,6 +53,7 @@ export const FRESH_CALL = {
   callingOut: false,
   callChat: null,
   peerCount: 0,
+  onlyPeerId: null,
   connStatus: 'connecting',
   alone: null,
   log: null,

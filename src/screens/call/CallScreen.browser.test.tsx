@@ -99,6 +99,21 @@ test('a chat line that could not be sent is kept, also while the panel is closed
   await expect.poll(() => [sendChat.mock.calls, field.element().textContent]).toEqual([[['hello'], ['hello']], ''])
 })
 
+test('a flood of chat lines draws the last 200, and older ones for whoever scrolls up to them', async () => {
+  const { chat } = await open()
+  const messages = Array.from({ length: 450 }, (_, id) => ({ id, kind: 'system', text: `Line ${id}.`, ts: 0 }) as const)
+  act(() => chat.update((now) => ({ ...now, messages })))
+  await press('Toggle chat')
+  const list = page.getByRole('log', { name: 'Call chat' })
+  const firstLine = () => list.element().querySelector('p')?.textContent
+  for (const first of ['Line 250.', 'Line 50.', 'Line 0.']) {
+    await expect.poll(firstLine).toBe(first)
+    list.element().scrollTo(0, 0)
+  }
+  list.element().scrollTo(0, 1e6)
+  await expect.poll(firstLine).toBe('Line 250.')
+})
+
 test('while the call is minimised, its open chat counts as hidden', async () => {
   const { sources, minimize } = await open()
   const { chat } = sources.engine.room

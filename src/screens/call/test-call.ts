@@ -1,6 +1,6 @@
 // A call's sources as plain stores, and streams with real tracks.
 import { vi } from 'vitest'
-import { AT_HOME, type CallParticipant, type PeerQuality } from '../../domains/calls/index.ts'
+import { AT_HOME, type CallChatLine, type CallParticipant, type PeerQuality } from '../../domains/calls/index.ts'
 import type { PeerAudio } from '../../ground/prefs/index.ts'
 import type { ByKey } from '../../ground/state/records.ts'
 import { constant, withActions } from '../../ground/state/source.ts'
@@ -35,7 +35,8 @@ export function playCall(...ids: string[]) {
   const setPeerAudioFor = (id: string, change: Partial<PeerAudio>) =>
     gains.set({ peerAudio: { [id]: { voice: 1, stream: 1, muted: false, ...change } } })
   const sendChat = vi.fn((_text: string) => true)
-  const chat = createStore({ messages: [], typingNames: [], chatOpen: false, panelSqueezed: false })
+  const messages: readonly CallChatLine[] = []
+  const chat = createStore({ messages, typingNames: [], chatOpen: false, panelSqueezed: false })
   const room = {
     state,
     quality,
@@ -70,5 +71,5 @@ export function playCall(...ids: string[]) {
     for (const track of members.flatMap(({ stream }) => stream?.getTracks() ?? [])) track.stop()
     return audio.close()
   }
-  return { sources, quality, people, sendChat, speak, end }
+  return { sources, quality, people, chat, sendChat, speak, end }
 }

@@ -180,6 +180,22 @@ test('a camera that was turned on while the microphone opened comes on after it,
   }
 })
 
+test.each([
+  ['takes over from it', {}, 'cam2'],
+  ['and fails leaves it chosen', { cam2: 'NotReadableError' }, 'cam'],
+])('a camera picked while another starts %s', async (_, failing, id) => {
+  const { join, media, played, voice, pass, sent } = setUp()
+  await join()
+  Object.assign(played.failing, failing)
+  const release = played.hold('cam')
+  void media.enableCamera()
+  voice.onCamera('cam2')
+  await release()
+  await pass()
+  expect([played.live(), loadPrefs().camId]).toEqual([['usb', id], id])
+  expect(sent.camera).toMatchObject({ deviceId: id })
+})
+
 test('a failed camera switch keeps the camera; unplugging turns it off', async () => {
   const { join, media, played, voice, pass, unplug, warnings, sent } = setUp()
   await join()

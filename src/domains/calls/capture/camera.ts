@@ -64,6 +64,9 @@ export class Camera {
     }
     this.#watchdog.resetCameraStallBudget()
     await this.#use(track)
+    // Another one was picked meanwhile.
+    const { camId: picked } = this.#call.devices.get()
+    if (picked !== camId && this.#track === track) await this.switchTo(picked, camId)
     return true
   }
 
@@ -73,10 +76,9 @@ export class Camera {
     await this.#use(null)
   }
 
-  /** Saves the choice. Returns whether a live camera was replaced. */
-  async switchTo(id: string): Promise<boolean> {
+  /** Saves the choice, or `before` if it can't be opened. Returns whether a live camera was replaced. */
+  async switchTo(id: string, before = this.#call.devices.get().camId): Promise<boolean> {
     const { devices } = this.#call
-    const before = devices.get().camId
     devices.choose({ camId: id })
     this.#switches++
     await this.#restart

@@ -2,7 +2,7 @@
 import type { RoomMember } from '../../../../shared/frames/room.ts'
 import { closeControlChannel, openControlChannel } from './control-channel.ts'
 import { sendOffer } from './negotiation.ts'
-import { applyVideoPlans } from './outbound.ts'
+import { applyVideoPlans, sendAllTracks } from './outbound.ts'
 import { enqueue, logPeer, type MeshPeerState, type MeshState, newPeerState } from './peer.ts'
 import { supportsTwoVideo } from './protocol.ts'
 import { Recovery } from './recovery.ts'
@@ -10,7 +10,7 @@ import { routeTrack } from './remote-tracks.ts'
 import { bindRemoteOfferSlots, layOutSlots } from './slots.ts'
 
 /** The name of a member whose offer came before its roster record. */
-export const RACING_OFFER_NAME = 'peer'
+const RACING_OFFER_NAME = 'peer'
 
 /** Once for each member, however many come or go at a time: the steps of its negotiation wait behind this. */
 function refreshVideoCeilings(mesh: MeshState): void {
@@ -33,8 +33,8 @@ function installHandlers(mesh: MeshState, peer: MeshPeerState) {
   peer.stopRecovery = new Recovery(mesh, peer).start()
 }
 
-function buildPeer(mesh: MeshState, member: RoomMember, polite: boolean): MeshPeerState {
-  const peer = newPeerState(member, polite, new RTCPeerConnection({ iceServers: mesh.currentIceServers() }))
+function buildPeer(mesh: MeshState, member: RoomMember, polite: boolean, isListed: boolean): MeshPeerState {
+  const peer = newPeerState(member, polite, isListed, new RTCPeerConnection({ iceServers: mesh.currentIceServers() }))
   mesh.peers.set(peer.id, peer)
   openControlChannel(mesh, peer)
   layOutSlots(mesh, peer)
@@ -51,15 +51,23 @@ function buildPeer(mesh: MeshState, member: RoomMember, polite: boolean): MeshPe
   return peer
 }
 
-/** A member that is already held keeps its role, and learns what wasn't known of it. */
+/** The roster record of someone who offers may still be on its way. */
+export const ensureOfferer = (mesh: MeshState, id: string): MeshPeerState =>
+  mesh.peers.get(id) ?? buildPeer(mesh, { id, name: RACING_OFFER_NAME }, true, false)
+
+/** Takes a roster record. A member that is already held keeps its role, and learns what wasn't known of it. */
 export function ensurePeer(mesh: MeshState, member: RoomMember, polite: boolean): MeshPeerState {
   const peer = mesh.peers.get(member.id)
-  if (!peer) return buildPeer(mesh, member, polite)
+  if (!peer) return buildPeer(mesh, member, polite, true)
   if (peer.protocol === undefined && member.protocol !== undefined) {
     peer.protocol = member.protocol
     void enqueue(peer, () => bindRemoteOfferSlots(mesh, peer, false))
   }
   if (peer.name === RACING_OFFER_NAME) peer.name = member.name
+  if (!peer.isListed) {
+    peer.isListed = true
+    void enqueue(peer, () => sendAllTracks(mesh, peer))
+  }
   return peer
 }
 

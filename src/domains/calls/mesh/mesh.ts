@@ -5,7 +5,7 @@ import type { MeshCallbacks } from './callbacks.ts'
 import { VideoCodecPreference } from './codecs.ts'
 import { sendOnControlChannel } from './control-channel.ts'
 import type { ScreenDims } from './encoding.ts'
-import { ensurePeer, RACING_OFFER_NAME, removePeer, teardownPeer } from './members.ts'
+import { ensureOfferer, ensurePeer, removePeer, teardownPeer } from './members.ts'
 import { onAnswer, onIce, onOffer } from './negotiation.ts'
 import { putTrack, sendCamera, sendScreen, sendScreenAudio } from './outbound.ts'
 import { enqueue, type MeshPeerState, type MeshState } from './peer.ts'
@@ -127,7 +127,8 @@ export class MeshConnection {
   }
 
   private async onEveryChain(step: (peer: MeshPeerState) => Promise<void>) {
-    await Promise.all([...this.mesh.peers.values()].map((peer) => enqueue(peer, () => step(peer))))
+    const listed = [...this.mesh.peers.values()].filter(({ isListed }) => isListed)
+    await Promise.all(listed.map((peer) => enqueue(peer, () => step(peer))))
   }
 
   private repeatState() {
@@ -152,7 +153,7 @@ export class MeshConnection {
         return mesh.callbacks.onPeerReconnecting(frame.id, 'restart', peer?.name)
       }
       case 'offer': {
-        const peer = ensurePeer(mesh, { id: frame.from, name: RACING_OFFER_NAME }, true)
+        const peer = ensureOfferer(mesh, frame.from)
         return void enqueue(peer, () => onOffer(mesh, peer, frame.sdp))
       }
       case 'answer':

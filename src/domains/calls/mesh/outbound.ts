@@ -61,3 +61,12 @@ export async function sendScreenAudio(peer: MeshPeerState, track: Track): Promis
   await putTrack(peer, 'screenAudio', track)
   await capScreenAudio(peer)
 }
+
+/** For a member who was listed only after their offer. */
+export async function sendAllTracks(mesh: MeshState, peer: MeshPeerState): Promise<void> {
+  const { mic, screenAudio, camera, screen } = mesh.tracks
+  if (mic) await putTrack(peer, 'mic', mic)
+  if (screenAudio) await sendScreenAudio(peer, screenAudio)
+  if (camera) await sendCamera(mesh, peer, camera)
+  if (screen) await sendScreen(mesh, peer, screen)
+}

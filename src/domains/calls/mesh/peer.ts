@@ -30,6 +30,8 @@ export interface MeshPeerState {
   readonly polite: boolean
   name: string
   protocol?: number
+  /** A roster frame has named the member. Anyone else could listen without a tile. */
+  isListed: boolean
   makingOffer: boolean
   ignoreOffer: boolean
   sawRemoteOffer: boolean
@@ -53,6 +55,7 @@ export interface MeshPeerState {
 export const newPeerState = (
   { id, name, protocol }: RoomMember,
   polite: boolean,
+  isListed: boolean,
   pc: RTCPeerConnection,
 ): MeshPeerState => ({
   id,
@@ -60,6 +63,7 @@ export const newPeerState = (
   polite,
   name,
   protocol,
+  isListed,
   makingOffer: false,
   ignoreOffer: false,
   sawRemoteOffer: false,
@@ -91,6 +95,10 @@ export function enqueue(peer: MeshPeerState, operation: () => unknown): Promise<
   peer.opChain = peer.opChain.then(run).catch((error) => logFailure('signaling op failed', error))
   return peer.opChain
 }
+
+const NO_TRACKS: MeshState['tracks'] = { mic: null, screenAudio: null, camera: null, screen: null }
+
+export const tracksFor = ({ tracks }: MeshState, { isListed }: MeshPeerState) => (isListed ? tracks : NO_TRACKS)
 
 export const transceiverOf = ({ pc }: MeshPeerState, sender: RTCRtpSender | null) =>
   pc.getTransceivers().find((transceiver) => transceiver.sender === sender)

@@ -2,15 +2,16 @@
 // impolite side's first offer lays them out and the other side binds to them, so each m-line carries the same thing
 // in both directions. That is how a receiver tells the tracks apart.
 import { capScreenAudio, sendScreen, sendScreenAudio } from './outbound.ts'
-import { enqueue, logPeer, type MeshPeerState, type MeshState, type Slot, warnPeer } from './peer.ts'
+import { enqueue, logPeer, type MeshPeerState, type MeshState, type Slot, tracksFor, warnPeer } from './peer.ts'
 import { bindsLaterOffers, supportsTwoVideo } from './protocol.ts'
 import { rerouteRemoteVideo } from './remote-tracks.ts'
 
 type Kind = 'audio' | 'video'
 
 /** The polite side adds only tracks, since only those are paired with the m-lines of an offer. */
-export function layOutSlots({ tracks }: MeshState, peer: MeshPeerState): void {
+export function layOutSlots(mesh: MeshState, peer: MeshPeerState): void {
   const { pc, polite, senders } = peer
+  const tracks = tracksFor(mesh, peer)
   const twoVideo = supportsTwoVideo(peer.protocol)
   const placeholder = (kind: Kind) => (polite ? null : pc.addTransceiver(kind, { direction: 'recvonly' }).sender)
   const addSecond = (track: MediaStreamTrack, first: MediaStreamTrack | null) => {
@@ -71,7 +72,7 @@ function bind(peer: MeshPeerState, slot: Slot, mid: string): boolean {
 }
 
 async function attachDeferred(mesh: MeshState, peer: MeshPeerState) {
-  const { tracks } = mesh
+  const tracks = tracksFor(mesh, peer)
   const { senders } = peer
   if (tracks.screen && senders.screen && !senders.screen.track) {
     await sendScreen(mesh, peer, tracks.screen)

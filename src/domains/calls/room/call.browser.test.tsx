@@ -130,6 +130,37 @@ describe.each([
   })
 })
 
+test('cameras that are turned on at the same moment show, and take no voice away', async () => {
+  const relay = testRelay(['a', 'b'])
+  const [ada, ben] = [enter(relay, 'Ada', { mic: 400 }), enter(relay, 'Ben', { mic: 700 })]
+  await gets(ada, ben, { mic: '700' })
+  await gets(ben, ada, { mic: '400' })
+  await Promise.all([ada.mesh.setOutboundVideo(picture('red')), ben.mesh.setOutboundVideo(picture('lime'))])
+  await gets(ada, ben, { mic: '700', camera: 'lime' })
+  await gets(ben, ada, { mic: '400', camera: 'red' })
+})
+
+test('someone who is in no roster is answered, and hears and sees nothing until they are named', async () => {
+  const relay = testRelay(['a', 'b'])
+  const { openSocket } = relay
+  let name = () => {}
+  relay.openSocket = (url, events) =>
+    openSocket(url, {
+      ...events,
+      onText(text) {
+        if (text.includes('peer-joined')) name = () => events.onText(text)
+        else events.onText(text)
+      },
+    })
+  const [ada, eve] = [enter(relay, 'Ada', { mic: 400, camera: 'red' }), enter(relay, 'Eve', { mic: 700 })]
+  await connected(eve)
+  await ada.mesh.setMicTrack(tone(900))
+  expect(received(eve, ada)).toMatchObject({ mic: undefined, camera: undefined })
+  name()
+  await gets(eve, ada, { mic: '900', camera: 'red' })
+  await gets(ada, eve, { mic: '700' })
+})
+
 test('an older member gets the screen in place of the camera, and the camera back afterwards', async () => {
   const relay = testRelay(['a', 'b'], 1)
   const [ada, ben] = [enter(relay, 'Ada', { camera: 'red' }), enter(relay, 'Ben')]

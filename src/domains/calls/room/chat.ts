@@ -41,7 +41,19 @@ const EMPTY: ChatState = {
   unread: 0,
   typingNames: [],
 }
+/** Far more than people write in a call. */
+const MAX_KEPT_CHARS = 2_000_000
+const LINE_CHARS = 100 // what a line takes besides its text
 const NOT_SENT = "Not sent — the call isn't connected. Try again in a moment."
+
+function newestWithin(maxChars: number, lines: readonly CallChatLine[]) {
+  let chars = 0
+  const lastToGo = lines.findLastIndex(({ text, name = '' }) => {
+    chars += text.length + name.length + LINE_CHARS
+    return chars > maxChars
+  })
+  return lines.slice(lastToGo + 1)
+}
 
 function withPanel(state: ChatState, changes: Partial<ChatState>): ChatState {
   const { chatOpen, panelSqueezed, unread } = { ...state, ...changes }
@@ -57,7 +69,7 @@ export function createChat(mesh: () => MeshConnection | null, clock: Clock, toas
   const addMessage = (line: Omit<CallChatLine, 'id'>) =>
     store.update((state) => ({
       ...state,
-      messages: [...state.messages, { ...line, id: ++lastId }],
+      messages: newestWithin(MAX_KEPT_CHARS, [...state.messages, { ...line, id: ++lastId }]),
       unread: state.chatVisible ? 0 : state.unread + 1,
     }))
 

@@ -1,5 +1,5 @@
 export type { CallChatLine } from './chat.ts'
-export { type CallParticipant, countPeople } from './participants.ts'
+export { type CallParticipant, peopleIn } from './participants.ts'
 export { DEFAULT_PEER_AUDIO, MAX_PEER_GAIN } from './peer-audio.ts'
 export type { PeerQuality } from './quality.ts'
 export { createRoom, type Room } from './room.ts'

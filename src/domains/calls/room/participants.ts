@@ -56,8 +56,9 @@ export function withSuccessor(all: Participants, formerId: string, id: string, k
 }
 
 /** The other people. A second device or a lingering socket doesn't make a call between two into a group call. */
-export function countPeople(all: Participants, selfUserId?: string): number {
-  const people = new Set([...all.values()].map(({ userId, clientId, id }) => userId ?? clientId ?? id))
+export function peopleIn(all: Participants, selfUserId?: string) {
+  const people = new Map([...all.values()].map(({ userId, clientId, id }) => [userId ?? clientId ?? id, userId]))
   if (selfUserId) people.delete(selfUserId)
-  return people.size
+  const [onlyPeerId = null] = people.size === 1 ? people.values() : []
+  return { peerCount: people.size, onlyPeerId }
 }

@@ -1,7 +1,7 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { manualClock } from '../../../../shared/manual-clock.ts'
 import { emptyStatsSample } from '../mesh/stats.ts'
-import { countPeople } from './participants.ts'
+import { peopleIn } from './participants.ts'
 import { type PeerQuality, startQualityMeter } from './quality.ts'
 import { joinedRoom, member } from './test-room.ts'
 
@@ -133,6 +133,17 @@ test('chat counts and sounds only while it is out of sight, and says when a line
   expect(toasts.at(-1)).toMatch(/^Not sent/)
 })
 
+test('a member who floods the room before making an offer fills no memory', async () => {
+  const { room, hear, connections } = joinedRoom(member('z', 'Eve'))
+  for (let n = 0; n < 120; n++) {
+    hear({ type: 'ice', from: 'z', candidate: { candidate: 'x'.repeat(100_000) } })
+    hear({ type: 'chat', from: 'z', name: 'Eve', text: 'x'.repeat(100_000), ts: 1 })
+  }
+  hear({ type: 'offer', from: 'z', sdp: { type: 'offer', sdp: 'v=0' } })
+  await vi.waitFor(() => expect(connections[0]?.addIceCandidate.mock.calls).toEqual(Array(100).fill([{}])))
+  expect(room.chat.get().messages).toHaveLength(19)
+})
+
 test('reactions take the lowest free lane, eight at most', () => {
   const { room, hear, clock } = joinedRoom()
   const react = () => hear({ type: 'reaction', from: 'a', name: 'Ada', emoji: '👍' })
@@ -171,8 +182,11 @@ test('a volume follows the account, also when its tile came before its record', 
 })
 
 test('a second device is no further person', () => {
-  const { room } = joinedRoom(ada, member('a2', 'Ada', { clientId: 'other' }), member('m2', 'Me'))
-  expect(countPeople(room.state.get().participants, 'user-Me')).toBe(1)
+  const { room, hear } = joinedRoom(ada, member('a2', 'Ada', { clientId: 'other' }), member('m2', 'Me'))
+  const people = () => peopleIn(room.state.get().participants, 'user-Me')
+  expect(people()).toEqual({ peerCount: 1, onlyPeerId: 'user-Ada' })
+  hear({ type: 'peer-joined', peer: ben })
+  expect(people()).toEqual({ peerCount: 2, onlyPeerId: null })
 })
 
 test('the meter rates each interval, and starts afresh when the counters do', async () => {

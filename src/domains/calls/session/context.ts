@@ -57,6 +57,8 @@ export interface CallLine {
   release(): void
   switches(): Switches
   disableCamera(): void
+  /** Microphone and camera. */
+  switchOff(): void
   setControlPolicy(policy: RemoteControlPolicy): void
   /** Tells the others to keep this person's tile. Returns once that has left, or after a second. */
   announceRestart(): Promise<void>

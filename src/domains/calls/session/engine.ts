@@ -5,7 +5,7 @@ import type { ShowToast } from '../../../ground/ui/feedback/index.ts'
 import { type CallMedia, createCallMedia } from '../capture/index.ts'
 import { createRemoteControl, type RemoteControl } from '../control/index.ts'
 import { callPeerLabel } from '../people.ts'
-import { countPeople, createRoom, type Room } from '../room/index.ts'
+import { createRoom, peopleIn, type Room } from '../room/index.ts'
 import { createScreenShare, type ScreenShare } from '../share/index.ts'
 import type { CallState } from '../state.ts'
 import { type HeldKeys, micTransmitting } from '../transmit.ts'
@@ -37,6 +37,7 @@ function createParts(options: Options, leave: () => void): Parts {
     toast,
     nameFor: (peerId, fallback) =>
       callPeerLabel(peerId, room.state.get().participants, options().people.get(), fallback),
+    accountOf: (peerId) => room.state.get().participants.get(peerId)?.userId,
   })
   const room: Room = createRoom({
     getIceServers: () => gateway.connection.get().getIceServers(),
@@ -84,6 +85,10 @@ function createLine(options: Options, { room, media, share, control }: Parts) {
     release: media.close,
     switches: () => ({ micOn: media.state.get().micOn, camOn: entering?.camOn ?? media.state.get().camOn }),
     disableCamera: () => void media.disableCamera(),
+    switchOff() {
+      media.setMicOn(false)
+      void media.disableCamera()
+    },
     setControlPolicy: ({ mayRequest, controlOff }) => control.setPolicy(mayRequest, controlOff),
     announceRestart: room.announceRestart,
   }
@@ -119,7 +124,7 @@ function connect(options: Options, { room, media, share, control }: Parts, keys:
   watch(room.chat, ({ chatVisible }) => change({ callPanelVisible: chatVisible }))
   watch(room.state, ({ participants, connStatus }) => {
     control.pruneToPeers(participants)
-    change({ connStatus, peerCount: countPeople(participants, options().self?.id) })
+    change({ connStatus, ...peopleIn(participants, options().self?.id) })
   })
 }
 

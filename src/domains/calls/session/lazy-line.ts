@@ -43,6 +43,7 @@ export function createLazyLine(make: () => Promise<CallEngine>, onFail: () => vo
     release: () => loaded()?.release(),
     switches: () => waiting ?? loaded()?.switches() ?? { micOn: true, camOn: false },
     disableCamera: () => loaded()?.disableCamera(),
+    switchOff: () => loaded()?.switchOff(),
     setControlPolicy(next) {
       policy = next
       loaded()?.setControlPolicy(next)

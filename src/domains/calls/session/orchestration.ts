@@ -10,10 +10,12 @@ import { voiceChannelOf } from './binding.ts'
 import type { CallContext, CallLine, CallSessionOptions } from './context.ts'
 import { createJoining } from './joining.ts'
 import { createLifecycle, type Lifecycle } from './lifecycle.ts'
+import { createPartnerWatch } from './partner.ts'
 import { remoteControlPolicy, UNSCOPED } from './policy.ts'
 import { createRejoin } from './rejoin.ts'
 import { createRingingIn } from './ringing-in.ts'
 import { createRingingOut } from './ringing-out.ts'
+import { createSleepWatch } from './sleep.ts'
 
 function contextOf(options: () => CallSessionOptions, line: CallLine, clock: Clock): CallContext {
   const { state, gateway } = options()
@@ -90,12 +92,14 @@ export function createCallOrchestration(options: () => CallSessionOptions, line:
 
   const follow = inRounds([
     ringingIn.follow,
+    createPartnerWatch(context, lifecycle), // before the log counts the newcomer as the friend
     rejoin.follow,
     () => followPeople(context, lifecycle),
     () => leaveLostChannel(context, lifecycle),
     ringingOut.follow,
     alone.follow,
     policyFollower(context),
+    createSleepWatch(context),
   ])
 
   /** The call ends with the login, whoever ended that. */

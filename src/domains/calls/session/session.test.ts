@@ -49,6 +49,7 @@ async function setUp(given: { marker?: UpdateRejoinMarker; features?: ServerFeat
     hangUp: () => room({ peerCount: 0 }),
     release: vi.fn(),
     disableCamera: vi.fn(),
+    switchOff: vi.fn(),
     setControlPolicy: vi.fn(),
     announceRestart: vi.fn(async () => {}),
     switches: () => ({ micOn: false, camOn: true }),
@@ -126,6 +127,7 @@ test.each<[string, (s: Session) => void, string[], number]>([
   const s = await setUp()
   s.hear(ring())
   end(s)
+  s.leave()
   expect([s.sent(), s.calls.get().incomingCall, s.clock.pendingTimers()]).toEqual([frames, null, 0])
   expect(s.notifications.notifyMissedCall).toHaveBeenCalledTimes(notices)
 })
@@ -257,6 +259,46 @@ test.each([
   expect(s.sent()).toEqual(['call-cancel'])
 })
 
+test.each([
+  ['Noor', 'the friend has left', ['outgoing answered 90', 'dm-call-leave', 'dm-call-join'], ['outgoing answered 60']],
+  ['Noor', 'the friend never came', ['dm-call-leave', 'dm-call-join'], ['outgoing answered 60']],
+  ['stranger', 'the friend has left', ['outgoing answered 90', 'dm-call-leave'], []],
+  ['Ilvo', 'the friend has left', [], ['outgoing answered 160']],
+  [null, 'the friend has left', [], ['outgoing answered 160']],
+])('a call goes on with %s after %s', async (onlyPeerId, what, frames, reports) => {
+  const s = await setUp()
+  await s.ringIlvo()
+  if (what === 'the friend has left') {
+    s.room({ peerCount: 1, onlyPeerId: 'Ilvo' })
+    s.clock.advance(90_000)
+    s.room({ peerCount: 0, onlyPeerId: null })
+  }
+  s.inviteToCurrentCall('Noor')
+  await settled()
+  s.clock.advance(10_000)
+  s.sent()
+  s.room({ peerCount: 1, onlyPeerId })
+  const thread = frames.length === 0 ? 'Ilvo' : 'Noor'
+  expect(s.get().callChat).toEqual(onlyPeerId === 'stranger' ? null : { kind: 'dm', userId: thread })
+  s.clock.advance(60_000)
+  expect(s.sent()).toEqual(frames)
+  s.leave()
+  expect(s.sent().filter((frame) => frame.includes(' '))).toEqual(reports)
+})
+
+test('a call that is there again after hours of sleep has its microphone and camera off; a nap changes nothing', async () => {
+  const s = await setUp()
+  s.joinGroupCall('crew')
+  for (const [ms, times] of [
+    [4 * 60_000, 0],
+    [8 * 3_600_000, 1],
+  ] as const) {
+    s.clock.jump(ms)
+    s.clock.advance(1000)
+    expect([s.line.switchOff.mock.calls.length, s.toasts().length]).toEqual([times, times])
+  }
+})
+
 test('a switch withdraws the old call without a log; the channel’s rules apply, and its end is the call’s', async () => {
   const s = await setUp({ features: { remoteControlPerm: true } })
   const myPerms = { community: PERM.REMOTE_CONTROL, channels: { dock: PERM.VIEW } }
@@ -357,9 +399,9 @@ test('history, running calls and requests are kept by friend, once each, and go 
     ({ id, ts, callerId: 'me', calleeId: 'Ilvo', kind: 'voice', outcome: 'missed' }) as const
   const page = { type: 'dm-history', withUserId: 'Ilvo', hasMore: false } as const
   s.hear(
-    { type: 'call-event', event: call('b', 2) },
-    { type: 'call-event', event: call('b', 9) },
-    { ...page, messages: [], callEvents: [call('a', 1), { ...call('b', 2), outcome: 'answered' }] },
+    { type: 'call-event', event: call('a', 1) },
+    { ...page, messages: [], callEvents: [call('a', 1), call('b', 2)] },
+    { type: 'call-event', event: { ...call('b', 2), outcome: 'answered' } },
     { type: 'dm-call-state', withUserId: 'Ilvo', roomId: 'r', participantIds: ['Ilvo'] },
     { type: 'callback-requests', requests: [{ fromUserId: 'Ilvo', at: 1 }], fresh: ['Ilvo', 'Noor'] },
   )

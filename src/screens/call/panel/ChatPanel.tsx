@@ -1,4 +1,4 @@
-import { memo, type RefObject, useLayoutEffect, useRef } from 'react'
+import { memo, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { timeLabel } from '../../../../shared/days.ts'
 import { MAX_TEXT_LEN } from '../../../../shared/limits.ts'
 import type { CallChatLine } from '../../../domains/calls/index.ts'
@@ -16,15 +16,25 @@ import { useCallView } from '../view.ts'
 import styles from './SidePanel.module.css'
 
 const PINNED_WITHIN_PX = 80
+const OLDER_WITHIN_PX = 400
+/** Lines cost time to draw, however many are held. */
+const DRAWN_LINES = 200
 
-function usePinnedScroll(list: RefObject<Element | null>) {
+/** Keeps to the end of the list, and draws older lines for whoever scrolls up to them. */
+function usePinnedScroll(list: RefObject<Element | null>, lines: number) {
   const pinnedRef = useRef(true)
+  const [drawn, setDrawn] = useState(DRAWN_LINES)
   function onScroll() {
     if (!list.current) return
     const { scrollHeight, scrollTop, clientHeight } = list.current
     pinnedRef.current = scrollHeight - scrollTop - clientHeight < PINNED_WITHIN_PX
+    if (pinnedRef.current) setDrawn(DRAWN_LINES)
+    else if (scrollTop < OLDER_WITHIN_PX && drawn < lines) {
+      list.current.scrollTop ||= 1 // at the very top the browser wouldn't keep the place
+      setDrawn(drawn + DRAWN_LINES)
+    }
   }
-  return { pinnedRef, onScroll }
+  return { pinnedRef, onScroll, drawn }
 }
 
 const clusterItem = ({ kind, ts, self, name }: CallChatLine): ClusterItem => ({
@@ -36,9 +46,10 @@ const clusterItem = ({ kind, ts, self, name }: CallChatLine): ClusterItem => ({
 /** The room's own chat, for a call that belongs to no conversation. */
 export function ChatPanel() {
   const { messages, typingNames } = useSelected(useCallView().engine.room.chat, pick('messages', 'typingNames'))
-  const clusters = computeClusters(messages.map(clusterItem), useMidnightRefresh())
   const list = useRef<HTMLDivElement>(null)
-  const { pinnedRef, onScroll } = usePinnedScroll(list)
+  const { pinnedRef, onScroll, drawn } = usePinnedScroll(list, messages.length)
+  const shown = messages.slice(-drawn)
+  const clusters = computeClusters(shown.map(clusterItem), useMidnightRefresh())
   useSelectionSnap(list)
   // biome-ignore lint/correctness/useExhaustiveDependencies: these are what moves the list's end
   useLayoutEffect(() => {
@@ -53,7 +64,7 @@ export function ChatPanel() {
             Say hi <Emoji char="👋" />
           </EmptyState>
         )}
-        {messages.map((line, at) => (
+        {shown.map((line, at) => (
           <Line key={line.id} line={line} {...clusters[at]} />
         ))}
       </div>

@@ -1,0 +1,39 @@
+// A call between two friends can go on with someone else. Its chat, its presence and its log are then the newcomer's.
+import { type CallLogContext, concludedCallLog } from '../call-log.ts'
+import { type CallBinding, NO_CALL } from '../state.ts'
+import { announceJoin, chatForBinding } from './binding.ts'
+import type { CallContext } from './context.ts'
+import type { Lifecycle } from './lifecycle.ts'
+
+export function createPartnerWatch({ gateway, clock, get, change }: CallContext, { unbindDm }: Lifecycle) {
+  /** When the friend left; null while they may be in the room. */
+  let leftAt: number | null = null
+
+  function goOnWith(userId: string, log: CallLogContext, friendLeftAt: number) {
+    // Of a friend who never came their own device tells, since they may still answer.
+    const entry = log.connectedAt === null ? null : concludedCallLog(log, friendLeftAt)
+    if (entry) gateway.calls.get().sendCallLog(entry)
+    unbindDm()
+
+    const { room, invited } = get()
+    const isFriend = gateway.friends.get().friends.some((friend) => friend.userId === userId)
+    const binding: CallBinding = isFriend ? { kind: 'dm', withUserId: userId } : NO_CALL
+    const direction = invited.includes(userId) ? 'outgoing' : 'incoming'
+    change({
+      binding,
+      callChat: chatForBinding(binding),
+      log: isFriend ? { ...log, withUserId: userId, direction, connectedAt: null } : null,
+      rejoined: null,
+    })
+    announceJoin(binding, room, gateway)
+  }
+
+  return function follow() {
+    const { log, peerCount, onlyPeerId } = get()
+    if (!log || log.group) return
+    // The relay may not name the friend's account.
+    const mayBeHere = peerCount > 0 && (onlyPeerId === null || onlyPeerId === log.withUserId)
+    leftAt = mayBeHere ? null : (leftAt ?? clock.now())
+    if (leftAt !== null && onlyPeerId !== null) goOnWith(onlyPeerId, log, leftAt)
+  }
+}
