@@ -3,7 +3,7 @@ import { NATIVE_ENTRIES, nativeOutput } from './native/entries.ts'
 import { buildDefines } from './scripts/build-settings.mjs'
 import { bundledLicences } from './scripts/licences.mjs'
 
-const out = process.env.PALVORIN_OUT ?? 'out'
+const out = process.env.PALVORIN_OUT || 'out'
 const common: RolldownOptions = { platform: 'node', external: ['electron'], transform: { define: buildDefines() } }
 
 export default defineConfig([

@@ -50,7 +50,7 @@ function isOneOf(files: readonly string[]): (id: string) => boolean {
 const CHUNKS = [
   { name: FIRST_FRAME, test: /src[\\/]first-frame\.ts$/ },
   // What the page shares with the small windows; `smallWindows` finds what is missing here.
-  { name: SMALL_WINDOWS, test: /(panes[\\/]qr|shared[\\/](popout|code-windows))\.ts$/ },
+  { name: SMALL_WINDOWS, test: /(panes[\\/]qr|controls[\\/]press-guard|shared[\\/](popout|code-windows))\.ts$/ },
   { name: 'icons', test: /lucide-react/ },
   // All that runs at the start except `main.tsx`, which other chunks must not run by loading this one.
   {
@@ -93,7 +93,7 @@ export default defineConfig({
   server: { host: '127.0.0.1' },
   build: {
     target: 'chrome140',
-    outDir: `${process.env.PALVORIN_OUT ?? 'out'}/page`,
+    outDir: `${process.env.PALVORIN_OUT || 'out'}/page`,
     emptyOutDir: false, // scripts/bundles.mjs empties it, and keeps the emoji pictures
     chunkSizeWarningLimit: 1000, // it is read from the disk, not over a network
     modulePreload: { polyfill: false },

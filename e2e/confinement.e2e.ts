@@ -158,7 +158,8 @@ const ASK_FOR_PERMISSIONS = `Promise.all(Object.entries({
 
 test('the page gets what calls need and no other permission', async () => {
   expect(await client.page.evaluate(ASK_FOR_PERMISSIONS)).toEqual(['microphone'])
-  expect((await record()).permissionRequests.map(({ granted }) => granted)).toEqual([true, false, false, false, false])
+  const asked = (await record()).permissionRequests.slice(-5)
+  expect(asked.map(({ granted }) => granted)).toEqual([true, false, false, false, false])
 })
 
 test('the token is given for its own server alone, and is in no answer and no storage', async () => {

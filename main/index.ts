@@ -10,7 +10,7 @@ import { log } from './log.ts'
 import { repairLoginItem } from './login-item.ts'
 import { markQuitting, quit } from './main-window.ts'
 import { closeAllMediaWrites } from './media/index.ts'
-import { handleProtocolArgs, onSecondInstance } from './notifications/index.ts'
+import { closeNotifications, handleProtocolArgs, onSecondInstance } from './notifications/index.ts'
 import { closePopout } from './popout.ts'
 import { clearCopiedCodeOnQuit } from './secret/index.ts'
 import { hasUnwrittenSecrets, secretsSettled } from './session/index.ts'
@@ -21,6 +21,9 @@ import { endsWithin, runSteps, type Step } from './shell/steps.ts'
 import { createTray } from './tray.ts'
 import { installOnQuit, installStagedAtLaunch, setupAutoUpdate, teardownUpdate } from './update/index.ts'
 import { createWindow } from './window.ts'
+
+/** A start from the sources must not pass for the installed program, in the taskbar or when Windows starts. */
+const DEVELOPMENT_ID = `${APP_USER_MODEL_ID}.development`
 
 /** Long enough for a slow disk; a secret store that hangs must not keep the program alive. */
 const QUIT_WAIT_MS = 3000
@@ -37,6 +40,7 @@ const QUIT_STEPS: readonly Step[] = [
   ['install on quit', () => systemIsShuttingDown || installOnQuit()],
   ['update timers', teardownUpdate],
   ['pop-out', closePopout],
+  ['notifications', closeNotifications],
   ['files', closeAllFiles],
   ['copies', savedCopies.endCopies],
   ['media writes', closeAllMediaWrites],
@@ -65,7 +69,7 @@ function start() {
 async function whenReady() {
   preventDictionaryDownloads()
   servePages()
-  if (process.platform === 'win32') app.setAppUserModelId(APP_USER_MODEL_ID)
+  if (process.platform === 'win32') app.setAppUserModelId(app.isPackaged ? APP_USER_MODEL_ID : DEVELOPMENT_ID)
   if (app.isPackaged) app.setAsDefaultProtocolClient(LINK_SCHEME)
   Menu.setApplicationMenu(null)
   repairLoginItem()

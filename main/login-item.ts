@@ -13,6 +13,8 @@ export const canControlLoginItem = (): boolean => copyKind() !== 'stray'
 export const opensAtLogin = (): boolean => app.getLoginItemSettings({ args: LOGIN_ITEM_ARGS }).openAtLogin
 
 export function setOpenAtLogin(openAtLogin: boolean): void {
+  // It would start the bare runtime, without the program.
+  if (copyKind() === 'development') return
   if (openAtLogin && !canControlLoginItem()) {
     log('warn', 'refused to register the login item: this is not the installed copy')
     return

@@ -1,4 +1,4 @@
-import { type BrowserWindow, Menu, Tray } from 'electron'
+import { type BrowserWindow, Menu, screen, Tray } from 'electron'
 import { CH } from '../bridge/channels.ts'
 import { getWindow, isQuitting, quit, sendToRenderer } from './main-window.ts'
 import { appIcon } from './shell/app-icon.ts'
@@ -27,13 +27,20 @@ export function createTray(): void {
   )
 }
 
+/** Windows shows no balloon at all if its icon has another size than the display's scale asks for. */
+function balloonIcon() {
+  const { scaleFactor } = screen.getPrimaryDisplay()
+  const { width, height } = appIcon.getSize()
+  return appIcon.resize({ width: Math.round(width * scaleFactor), height: Math.round(height * scaleFactor) })
+}
+
 function showTrayHintOnce() {
   if (trayPrefs.trayHintShown) return
   trayPrefs.trayHintShown = true
   tray?.displayBalloon({
     title: 'Palvorin is still running',
     content: "It's still in the system tray — right-click the tray icon to quit.",
-    icon: appIcon,
+    icon: balloonIcon(),
   })
   sendToRenderer(CH.settings.trayHintShown)
 }

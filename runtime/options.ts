@@ -12,6 +12,8 @@ export interface Machine {
   colorScheme?: ColorScheme
   /** Of the first window, in place of the size that the program asks for. */
   windowSize?: { width: number; height: number }
+  /** Of the display, as the program is told; pages are drawn at 1. */
+  scaleFactor?: number
   /** What `process.platform` says. */
   platform?: NodeJS.Platform
   /** In place of the version in the program's `package.json`. */

@@ -1,6 +1,6 @@
 import { defineConfig } from 'rolldown'
 
-const out = `${process.env.PALVORIN_OUT ?? 'out'}/runtime`
+const out = `${process.env.PALVORIN_OUT || 'out'}/runtime`
 
 export default defineConfig([
   { input: 'runtime/main.ts', platform: 'node', output: { file: `${out}/runtime.cjs`, format: 'cjs' } },

@@ -1,8 +1,11 @@
 // Like everything that runs before the packages are installed, this imports none of them.
 import { spawn } from 'node:child_process'
 import { readFileSync } from 'node:fs'
+import { connect } from 'node:net'
 import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
+
+const CONNECT_WITHIN_MS = 2000
 
 export const ROOT = resolve(fileURLToPath(import.meta.url), '../..')
 
@@ -42,3 +45,16 @@ export function run([command, ...args], { env = {}, quiet = false, shell = false
     child.on('close', (code) => settle({ ok: code === 0, output: Buffer.concat(chunks).toString() }))
   })
 }
+
+/** @returns {Promise<boolean>} */
+export const canConnect = (port, host = '127.0.0.1') =>
+  new Promise((settle) => {
+    const socket = connect({ port, host, timeout: CONNECT_WITHIN_MS })
+    const answer = (connected) => {
+      socket.destroy()
+      settle(connected)
+    }
+    socket.on('connect', () => answer(true))
+    socket.on('timeout', () => answer(false))
+    socket.on('error', () => answer(false))
+  })

@@ -23,6 +23,6 @@ export const LOCAL_SETTINGS = {
 export const TEST_SETTINGS = { ...LOCAL_SETTINGS, stunUrls: [] }
 
 /** Where `npm run build` and `npm start` build to. */
-export const outFolder = () => resolve(ROOT, process.env.PALVORIN_OUT ?? 'out')
+export const outFolder = () => resolve(ROOT, process.env.PALVORIN_OUT || 'out')
 /** A separate folder, so that a test run doesn't replace the files of a running client. */
-export const testOutFolder = () => resolve(ROOT, process.env.PALVORIN_OUT ?? join(LOCAL_DATA, 'test-build'))
+export const testOutFolder = () => resolve(ROOT, process.env.PALVORIN_OUT || join(LOCAL_DATA, 'test-build'))

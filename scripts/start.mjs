@@ -1,13 +1,12 @@
 // npm start [-- --profile NAME] [--server URL] [arguments for the client]
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, readFileSync } from 'node:fs'
-import { connect } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { build } from './bundles.mjs'
 import { ensureChromium, findChromium } from './chromium.mjs'
-import { Failure, main, ROOT } from './commands.mjs'
+import { canConnect, Failure, main, ROOT } from './commands.mjs'
+import { ELECTRON_SWITCHES, ensureElectron } from './electron.mjs'
 import { CLIENT_DATA, LOCAL_DATA, LOCAL_PORT, LOCAL_SETTINGS, LOCAL_URL, outFolder } from './local-build.mjs'
 import { ensurePackages } from './packages.mjs'
 
@@ -25,31 +24,26 @@ function take(args, name) {
   return value
 }
 
-/** Looked for by hand: importing `electron` without its binary starts a download. */
-function findElectron() {
-  const folder = join(ROOT, 'node_modules/electron')
-  if (!existsSync(join(folder, 'path.txt'))) return undefined
-  const binary = join(folder, 'dist', readFileSync(join(folder, 'path.txt'), 'utf8'))
-  return existsSync(binary) ? binary : undefined
+/**
+ * Electron needs a display, and finds its bundle through `package.json`.
+ * @returns {Promise<string | undefined>} Electron's binary; without one, there is a Chromium.
+ */
+async function ensurePlatform() {
+  const electron = headless || process.env.PALVORIN_OUT ? undefined : await ensureElectron()
+  if (!electron) await ensureChromium({ headless })
+  return electron
 }
-
-const isServiceUp = () =>
-  new Promise((answer) => {
-    const socket = connect(LOCAL_PORT, '127.0.0.1', () => {
-      socket.destroy()
-      answer(true)
-    })
-    socket.on('error', () => answer(false))
-  })
 
 const isRunning = (child) => child.exitCode === null && child.signalCode === null
 
 /** Returns the service's process if this script started it. */
 async function ensureService() {
-  if (await isServiceUp()) return void console.log(`Using the local service that already runs on ${LOCAL_URL}`)
+  if (await canConnect(LOCAL_PORT)) {
+    return void console.log(`Using the local service on ${LOCAL_URL}, which ends with the terminal that started it.`)
+  }
   const args = [join(out, 'service/service.mjs'), '--port', String(LOCAL_PORT), '--data', join(LOCAL_DATA, 'service')]
   const service = spawn(process.execPath, args, { stdio: ['ignore', 'inherit', 'inherit'] })
-  while (!(await isServiceUp())) {
+  while (!(await canConnect(LOCAL_PORT))) {
     if (!isRunning(service)) throw new Failure("The local service didn't start.")
     await sleep(SERVICE_POLL_MS)
   }
@@ -63,9 +57,7 @@ function startClient(electron, { profile, server, rest }) {
     ...(profile && { PALVORIN_PROFILE: profile }),
     ...(server && { PALVORIN_SIGNALING_URL: server }),
   }
-  if (electron) {
-    return spawn(electron, process.getuid?.() === 0 ? [...args, '--no-sandbox'] : args, { env, stdio: 'inherit' })
-  }
+  if (electron) return spawn(electron, [...args, ...ELECTRON_SWITCHES], { env, stdio: 'inherit' })
   const runtime = { chromium: findChromium({ headless }), headless, main: join(out, 'main/main.cjs') }
   return spawn(process.execPath, [join(out, 'runtime/runtime.cjs'), ...args], {
     env: { ...(headless && { PALVORIN_DEBUG_PORT: '0' }), ...env, PALVORIN_RUNTIME: JSON.stringify(runtime) },
@@ -83,14 +75,12 @@ await main(async () => {
   const wanted = { profile: take(rest, '--profile'), server: take(rest, '--server'), rest }
 
   await ensurePackages()
-  // Electron needs a display, and finds its bundle through `package.json`.
-  const electron = headless || process.env.PALVORIN_OUT ? undefined : findElectron()
-  await Promise.all([electron ?? ensureChromium({ headless }), build(out, LOCAL_SETTINGS)])
+  const [electron] = await Promise.all([ensurePlatform(), build(out, LOCAL_SETTINGS)])
 
   const service = wanted.server ? undefined : await ensureService()
   const client = startClient(electron, wanted)
   if (headless) explainHeadless(wanted.profile)
-  console.log('Palvorin is starting. Ctrl-C ends it.')
+  console.log(`Palvorin is starting. Ctrl-C ends it${service ? ', and the local service with it' : ''}.`)
 
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => client.kill())
   try {

@@ -203,7 +203,9 @@ describe('what a copy tells the system', () => {
     const loginItem = { path: process.execPath, args: ARGS }
     const client = await startClient({ service, platform: 'win32', loginItem })
     await expect(signInForm(client.page)).toBeVisible()
+    expect([await canControlLoginItem(client), await switchOpenAtLogin(client, false)]).toEqual([true, true])
     expect(await client.desk.record()).toMatchObject({ linkSchemes: [], loginItem })
+    expect((await client.desk.record()).appUserModelId).not.toBe(builderConfig('1.0.0', '').appId)
     expect(service.faults.requests('/updates/')).toEqual([])
   })
 })

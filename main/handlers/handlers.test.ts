@@ -51,6 +51,7 @@ const mainWindow = {
   isMinimized: () => false,
   isFocused: () => true,
   flashFrame() {},
+  setOpacity: () => {},
   setContentProtection: vi.fn(),
 }
 

@@ -19,8 +19,8 @@ const escaped = (text: string) =>
     .replaceAll('"', '&quot;')
 
 /** The incoming call in Windows' toast schema. The toast and each of its buttons open a link of ours. */
-export function callMarkup({ title, body, roomId, fromUserId }: Required<CallToastOptions>): string {
-  const link = (action: CallLinkAction['action']) => escaped(callLinkOf({ action, roomId, fromUserId }))
+export function callMarkup({ title, body, roomId, fromUserId }: Required<CallToastOptions>, token: string): string {
+  const link = (action: CallLinkAction['action']) => escaped(callLinkOf({ action, roomId, fromUserId }, token))
   return [
     `<toast scenario="incomingCall" activationType="protocol" launch="${link('open')}">`,
     '<visual><binding template="ToastGeneric">',

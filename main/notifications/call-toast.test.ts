@@ -27,7 +27,8 @@ test('no name and no id can break the markup, and its links lead back to the cal
 
   const links = markup.match(/palvorin:[^"]*/g)?.map((link) => linkIn([link.replaceAll('&amp;', '&')]))
   const actions = ['open', 'decline', 'accept', 'accept-video']
-  expect(links).toEqual(actions.map((action) => ({ kind: 'call', call: { action, ...ids } })))
+  expect(links).toMatchObject(actions.map((action) => ({ kind: 'call', call: { action, ...ids } })))
+  expect(links?.every((link) => link?.kind === 'call' && callToast.isOwnLink(link.token))).toBe(true)
 })
 
 test('a new call replaces the last, whose late close leaves it alone', () => {

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import type { CallLinkAction, CallToastOptions } from '../../bridge/records.ts'
 import type { Clock } from '../../shared/clock.ts'
 import { errorText } from '../../shared/errors.ts'
@@ -25,6 +26,8 @@ export function createCallToast(desktop: Desktop, clock: Clock, withButtons: boo
   /** Waits for the end of an input hold. */
   let parked: Call | null = null
   let lastToastedCall: Call | null = null
+  /** Web pages can open our links too, and a caller's page knows the call's ids. */
+  const linkToken = randomUUID()
 
   function takeDown() {
     current?.handle.close()
@@ -43,7 +46,7 @@ export function createCallToast(desktop: Desktop, clock: Clock, withButtons: boo
     // A click on the markup's toast comes back as a link, and "Decline" must not raise the window.
     const onClick = withButtons ? () => {} : desktop.showAndFocus
     try {
-      const look = withButtons ? { toastXml: callMarkup(call) } : { title: call.title, body: call.body }
+      const look = withButtons ? { toastXml: callMarkup(call, linkToken) } : { title: call.title, body: call.body }
       current = { call, handle: desktop.showToast(look, { onClick, onClose, onFailed }) }
       lastToastedCall = call
       desktop.askForAttention()
@@ -78,6 +81,9 @@ export function createCallToast(desktop: Desktop, clock: Clock, withButtons: boo
       parked = current?.call ?? parked
       takeDown()
     },
+
+    /** Whether a link with that token is a toast's own. */
+    isOwnLink: (token: string | null): boolean => token === linkToken,
 
     /** The person pressed "Decline" on this toast, and wants to go on with what they were doing. */
     isOwnDecline: ({ action, roomId, fromUserId }: CallLinkAction): boolean =>

@@ -31,16 +31,24 @@ test.each<[string, object | null]>([
 
 function scene() {
   const system = testDesktop()
-  const callToast = createCallToast(system.desktop, manualClock(), false)
+  const callToast = createCallToast(system.desktop, manualClock(), true)
   const pushed: DeepLink[] = []
   const links = createDeepLinks({ ...system.desktop, callToast, push: (link) => pushed.push(link) })
-  return { ...system, callToast, pushed, links, open: (rest: string) => links.onSecondInstance([`palvorin://${rest}`]) }
+  const open = (rest: string) => links.onSecondInstance([`palvorin://${rest}`])
+  /** What a button of the call's toast opens. */
+  function linkTo(action: string) {
+    const [link = ''] = new RegExp(`call/${action}\\?[^"]+`).exec(system.newest().toastXml ?? '') ?? []
+    return link.replaceAll('&amp;', '&')
+  }
+  return { ...system, callToast, pushed, links, open, linkTo }
 }
 
 test('the newest link of each kind waits for the page, and reaches it once', () => {
-  const { links, open, pushed } = scene()
+  const { links, open, linkTo, pushed, callToast } = scene()
   links.handleProtocolArgs([`palvorin://bot/${BOT}`])
-  for (const rest of ['invite/OLD', 'invite/NEW', 'call/accept?room=r&from=u']) open(rest)
+  for (const rest of ['invite/OLD', 'invite/NEW']) open(rest)
+  callToast.show({ roomId: 'r', fromUserId: 'u' })
+  open(linkTo('accept'))
   expect(pushed).toEqual([])
   links.onRendererLoaded()
   expect(pushed.splice(0)).toMatchObject([{ kind: 'call' }, invite('NEW'), { kind: 'bot' }])
@@ -53,16 +61,33 @@ test('the newest link of each kind waits for the page, and reaches it once', () 
 })
 
 test.each([
-  { link: 'decline?room=r&from=u', raised: 0, pushes: 1 },
-  { link: 'decline?room=other&from=u', raised: 1, pushes: 1 },
-  { link: 'accept-video?room=r&from=u', raised: 1, pushes: 1 },
-  { link: 'open?room=r&from=u', raised: 1, pushes: 0 },
-])('the call link $link takes the toast down', ({ link, raised, pushes }) => {
+  { button: 'decline', raised: 0, pushes: 1 },
+  { button: 'accept-video', raised: 1, pushes: 1 },
+  { button: 'open', raised: 1, pushes: 0 },
+])("the call toast's link to $button takes it down", ({ button, raised, pushes }) => {
+  const { links, open, linkTo, callToast, pushed, state, showing } = scene()
+  links.onRendererLoaded()
+  callToast.show({ roomId: 'r', fromUserId: 'u' })
+  open(linkTo(button))
+  expect([showing(), state.raised, pushed.length]).toEqual([[], raised, pushes])
+})
+
+test('declining a call that another has replaced raises the window', () => {
+  const { open, linkTo, callToast, state } = scene()
+  callToast.show({ roomId: 'r', fromUserId: 'u' })
+  const link = linkTo('decline')
+  callToast.show({ roomId: 'other', fromUserId: 'u' })
+  open(link)
+  expect(state.raised).toBe(1)
+})
+
+test("a web page that knows the call can't answer or decline it, but only raise the window", () => {
   const { links, open, callToast, pushed, state, showing } = scene()
   links.onRendererLoaded()
   callToast.show({ roomId: 'r', fromUserId: 'u' })
-  open(`call/${link}`)
-  expect([showing(), state.raised, pushed.length]).toEqual([[], raised, pushes])
+  for (const action of ['accept', 'decline']) open(`call/${action}?room=r&from=u&token=guessed`)
+  open('call/accept-video?room=r&from=u')
+  expect([showing().length, state.raised, pushed]).toEqual([1, 3, []])
 })
 
 test('a second copy raises the window even with a refused link; a start with one does not', () => {

@@ -3,7 +3,7 @@ import { type DeepLink, linkIn } from './link-forms.ts'
 
 interface LinkHost {
   showAndFocus(): void
-  callToast: { clear(): void; isOwnDecline(call: CallLinkAction): boolean }
+  callToast: { clear(): void; isOwnLink(token: string | null): boolean; isOwnDecline(call: CallLinkAction): boolean }
   push(link: DeepLink): void
 }
 
@@ -15,6 +15,7 @@ export function createDeepLinks({ showAndFocus, callToast, push }: LinkHost) {
   let rendererLoaded = false
 
   function follow(link: DeepLink) {
+    if (link.kind === 'call' && !callToast.isOwnLink(link.token)) return showAndFocus()
     const call = link.kind === 'call' ? link.call : null
     if (!call || !callToast.isOwnDecline(call)) showAndFocus()
     if (call) callToast.clear()

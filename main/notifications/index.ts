@@ -23,14 +23,27 @@ function attempt(what: string, act: () => void) {
 
 const flash = (on: boolean) => attempt('flash', () => getWindow()?.flashFrame(on))
 
+/** Not on the screen yet. One that nobody refers to is collected, and its events with it. */
+const starting = new Set<Notification>()
+
+function untilShown(notification: Notification): Promise<void> {
+  starting.add(notification)
+  return new Promise<void>((settle) => {
+    notification.once('show', () => settle())
+    notification.once('failed', () => settle())
+  }).finally(() => starting.delete(notification))
+}
+
 function showToast(look: Look, { onClick, onClose, onFailed }: ToastEvents) {
   const notification = new Notification({ ...look, silent: true })
   notification.on('click', () => onClick())
   notification.on('close', ({ reason }) => onClose(reason === 'timedOut'))
   // It can fail during `show`, before the caller has it on record.
   notification.on('failed', (_event, error) => queueMicrotask(() => onFailed(error)))
+  const shown = untilShown(notification)
   notification.show()
-  return { close: () => attempt('close', () => notification.close()) }
+  // Closed any earlier, it would appear all the same, and stay.
+  return { close: () => void shown.then(() => attempt('close', () => notification.close())) }
 }
 
 const desktop: Desktop = {
@@ -68,6 +81,12 @@ export const { handleProtocolArgs, onSecondInstance, onRendererLoaded } = links
 export function onRendererGone(): void {
   links.onRendererGone()
   callToast.clear()
+}
+
+/** A click on what this run has left behind would do nothing in the next one. */
+export function closeNotifications(): void {
+  callToast.clear()
+  toasts.closeAll()
 }
 
 /** Nothing of what the last person was told stays for the next one to read. */

@@ -3,14 +3,16 @@ import type { CallLinkAction } from '../../bridge/records.ts'
 import { type BotLink, parseBotInstallLink } from '../../shared/bot-link.ts'
 
 export type DeepLink =
-  { kind: 'call'; call: CallLinkAction } | { kind: 'invite'; code: string } | { kind: 'bot'; bot: BotLink }
+  | { kind: 'call'; call: CallLinkAction; token: string | null }
+  | { kind: 'invite'; code: string }
+  | { kind: 'bot'; bot: BotLink }
 
 const LINK_PREFIX = 'palvorin://'
 const CALL_ACTIONS = ['accept', 'accept-video', 'decline', 'open'] as const
 const INVITE_CODE_LENGTH = 16
 
-export const callLinkOf = ({ action, roomId, fromUserId }: CallLinkAction): string =>
-  `${LINK_PREFIX}call/${action}?room=${encodeURIComponent(roomId)}&from=${encodeURIComponent(fromUserId)}`
+export const callLinkOf = ({ action, roomId, fromUserId }: CallLinkAction, token: string): string =>
+  `${LINK_PREFIX}call/${action}?room=${encodeURIComponent(roomId)}&from=${encodeURIComponent(fromUserId)}&token=${token}`
 
 const pathOf = (url: URL) => url.pathname.replace(/^\/+/, '')
 
@@ -18,7 +20,8 @@ function parseCallLink(url: URL): DeepLink | null {
   const action = CALL_ACTIONS.find((known) => known === pathOf(url))
   const roomId = url.searchParams.get('room')
   const fromUserId = url.searchParams.get('from')
-  return action && roomId && fromUserId ? { kind: 'call', call: { action, roomId, fromUserId } } : null
+  if (!action || !roomId || !fromUserId) return null
+  return { kind: 'call', call: { action, roomId, fromUserId }, token: url.searchParams.get('token') }
 }
 
 function parseInviteLink(url: URL): DeepLink | null {

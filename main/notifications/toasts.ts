@@ -25,6 +25,12 @@ export function createToasts(desktop: Desktop, clock: Clock, onActivated: (tag: 
   const messageToasts = createToastCoalescer(desktop, clock, presenter.presentToast)
   let runningSignOuts = 0
 
+  /** Also those held and those in the notification centre. */
+  function closeAll() {
+    messageToasts.forget()
+    presenter.closeAll()
+  }
+
   return {
     show(options: unknown) {
       if (!isRecord(options) || !desktop.isSupported() || desktop.inputHeld()) return
@@ -45,14 +51,14 @@ export function createToasts(desktop: Desktop, clock: Clock, onActivated: (tag: 
 
     onUnlocked: messageToasts.onUnlocked,
     onForeground: messageToasts.forget,
+    closeAll,
 
     /**
-     * Takes all down at once, also those held and those in the notification centre. The page stays connected until the
-     * sign-out has ended, so meanwhile only toasts without a tag show, such as "This device was signed out."
+     * Takes all down at once. The page stays connected until the sign-out has ended, so meanwhile only toasts without a
+     * tag show, such as "This device was signed out."
      */
     clearFor<Answer>(signOut: Promise<Answer>): Promise<Answer> {
-      messageToasts.forget()
-      presenter.closeAll()
+      closeAll()
       runningSignOuts++
       return signOut.finally(() => runningSignOuts--)
     },

@@ -77,6 +77,28 @@ function guardOthers(line: Line, demand: Demand) {
   }
 }
 
+/** What Chromium asks for before a page connects to such a host. */
+const NEARBY = [
+  ['loopback-network', /^(localhost|127\..+|\[::1\])$/],
+  ['local-network', /^(10|192\.168|172\.(1[6-9]|2\d|3[01]))\./],
+] as const
+
+/** Here Chromium itself doesn't ask, since to it the page, too, comes from this machine. */
+function guardSockets(demand: Demand) {
+  const answers = new Map<string, Promise<void>>()
+  window.WebSocket = class extends WebSocket {
+    constructor(...args: ConstructorParameters<typeof WebSocket>) {
+      super(...args)
+      const { hostname } = new URL(this.url)
+      const [permission] = NEARBY.find(([, hosts]) => hosts.test(hostname)) ?? []
+      if (!permission) return
+      const answer = answers.get(permission) ?? demand(permission)
+      answers.set(permission, answer)
+      answer.catch(() => this.close())
+    }
+  }
+}
+
 export function guardPermissions(line: Line, headless: boolean) {
   if (!isSecureContext) return
   const demand: Demand = async (permission, mediaTypes) => {
@@ -85,4 +107,5 @@ export function guardPermissions(line: Line, headless: boolean) {
   guardMedia(line, demand)
   guardClipboard(line, demand, headless)
   guardOthers(line, demand)
+  guardSockets(demand)
 }

@@ -1,6 +1,6 @@
 import { serveEmitter } from '../events.ts'
 import { PROGRAMS } from '../native/programs.ts'
-import { playsNativeModules } from '../options.ts'
+import { options, playsNativeModules } from '../options.ts'
 import { serve } from '../serve.ts'
 import { appearance, openWindows } from '../windows/browser-window.ts'
 import { nativeImage } from './images.ts'
@@ -10,9 +10,9 @@ const ONE_PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+
 export const DESKTOP = { width: 1920, height: 1080 }
 export const cursor = { x: 0, y: 0 }
 
-const display = serve<Electron.Display>('Display', {
+export const display = serve<Electron.Display>('Display', {
   id: 1,
-  scaleFactor: 1,
+  scaleFactor: options.scaleFactor ?? 1,
   size: DESKTOP,
   bounds: { x: 0, y: 0, ...DESKTOP },
   workArea: { x: 0, y: 0, width: 1920, height: 1040 },

@@ -2,6 +2,8 @@ import { serveEmitter } from '../events.ts'
 import { serveClass } from '../serve.ts'
 import { announce } from './announce.ts'
 
+const SHOW_TAKES_MS = 20
+
 /** Those on the screen now, oldest first. */
 export const showing = new Set<Electron.Notification>()
 /** Every one that was ever shown. */
@@ -9,6 +11,7 @@ export const shown: Electron.Notification[] = []
 
 function createNotification(wanted: Electron.NotificationConstructorOptions = {}) {
   const { title = '', body = '', silent = false, timeoutType = 'default', toastXml = '' } = wanted
+  let isShown = false
   const notification: Electron.Notification = serveEmitter<Electron.Notification>('Notification', {
     title,
     body,
@@ -19,10 +22,13 @@ function createNotification(wanted: Electron.NotificationConstructorOptions = {}
       showing.add(notification)
       shown.push(notification)
       announce(`Notification: ${title}`)
-      notification.emit('show')
+      setTimeout(() => {
+        isShown = true
+        notification.emit('show')
+      }, SHOW_TAKES_MS)
     },
-    // Closing from the program raises no event.
-    close: () => void showing.delete(notification),
+    // Closing from the program raises no event. As on Windows, it does nothing before 'show'.
+    close: () => void (isShown && showing.delete(notification)),
   })
   return notification
 }

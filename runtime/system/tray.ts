@@ -1,6 +1,8 @@
 import { serveEmitter } from '../events.ts'
 import { serve, serveClass } from '../serve.ts'
-import { announce } from './announce.ts'
+import { display } from './displays.ts'
+
+const ICON_SIDE = 32
 
 interface TrayIcon {
   served: Electron.Tray
@@ -15,9 +17,11 @@ function createTray() {
   const served = serveEmitter<Electron.Tray>('Tray', {
     setToolTip: (toolTip) => void Object.assign(icon, { toolTip }),
     setContextMenu: (menu) => void Object.assign(icon, { menu }),
-    displayBalloon({ title, content }) {
+    // As on Windows, a balloon whose icon has another size than the display asks for isn't shown.
+    displayBalloon({ title, content, icon: image }) {
+      const side = ICON_SIDE * display.scaleFactor
+      if (typeof image === 'object' && image.getSize().width !== side) return
       icon.balloons.push({ title, content })
-      announce(`${title}: ${content}`)
     },
     destroy: () => void trayIcons.delete(icon),
     isDestroyed: () => !trayIcons.has(icon),

@@ -3,6 +3,7 @@ import { unlessGone } from '../chromium/pipe.ts'
 import { allowed, platformEvent, serveEmitter } from '../events.ts'
 import { type ColorScheme, options } from '../options.ts'
 import { serveClass } from '../serve.ts'
+import { announce } from '../system/announce.ts'
 import { concealedWindows } from './concealed.ts'
 import { keepPlaced } from './display.ts'
 import type { Placement, Size } from './tab.ts'
@@ -53,6 +54,7 @@ export class DeskWindow {
       focused: false,
       backgroundColor: wanted.backgroundColor ?? '#ffffff',
       flashing: false,
+      layered: false,
       contentProtected: false,
       alwaysOnTop: wanted.alwaysOnTop ?? false,
       badge: null as { image: string; description: string } | null,
@@ -148,6 +150,12 @@ export class DeskWindow {
     windowEvents.emit('focused')
   }
 
+  #hide() {
+    this.#set('visible', false)
+    if (!options.headless)
+      announce('The window is hidden. The taskbar or another start brings it back; Ctrl-C ends it.')
+  }
+
   #serve() {
     const { state } = this
     const { contents } = this.page
@@ -160,7 +168,7 @@ export class DeskWindow {
       reload: contents.reload,
       show: () => this.raise(),
       showInactive: () => this.#set('visible', true),
-      hide: () => this.#set('visible', false),
+      hide: () => this.#hide(),
       minimize: () => this.#set('minimized', true),
       restore: () => (state.minimized ? this.raise() : this.#set('maximized', false)),
       maximize: () => this.#set('maximized', true),
@@ -188,8 +196,11 @@ export class DeskWindow {
       setTitle: (title) => note({ title }),
       setBackgroundColor: (backgroundColor) => note({ backgroundColor }),
       flashFrame: (flashing) => note({ flashing }),
+      setOpacity: () => note({ layered: true }),
       setAlwaysOnTop: (alwaysOnTop) => note({ alwaysOnTop }),
-      setContentProtection: (contentProtected) => {
+      setContentProtection: (wanted) => {
+        // Windows 10 lets others capture a protected window that isn't layered.
+        const contentProtected = wanted && state.layered
         note({ contentProtected })
         if (contentProtected && this.id > 1) concealedWindows.add(this.id)
       },

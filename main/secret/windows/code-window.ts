@@ -3,6 +3,7 @@ import { randomBytes } from 'node:crypto'
 import { BrowserWindow, type BrowserWindowConstructorOptions, type WebPreferences } from 'electron'
 import type { AnswerAddress, CodeView, CodeViewEntries } from '../../../shared/code-windows.ts'
 import { appIcon } from '../../shell/app-icon.ts'
+import { protectFromCapture } from '../../shell/capture-protection.ts'
 import { loadCodeView } from '../../shell/pages.ts'
 import { holdInput } from '../input-hold.ts'
 
@@ -40,7 +41,7 @@ export function createCodeWindow(options: BrowserWindowConstructorOptions): Brow
     ...options,
     webPreferences: LOCKED_PAGE,
   })
-  window.setContentProtection(true)
+  protectFromCapture(window)
   window.removeMenu()
   window.webContents.setWindowOpenHandler(() => ({ action: 'deny' }))
   return window

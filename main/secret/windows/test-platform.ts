@@ -26,7 +26,7 @@ export class FakeWindow extends EventEmitter {
 
   id = ++lastId
   webContents = new FakePage()
-  state = { size: [0, 0], enabled: true, visible: false, destroyed: false, protected: false }
+  state = { size: [0, 0], enabled: true, visible: false, destroyed: false, layered: false, protected: false }
 
   constructor() {
     super()
@@ -47,7 +47,8 @@ export class FakeWindow extends EventEmitter {
   isDestroyed = () => this.state.destroyed
   show = () => Object.assign(this.state, { visible: true })
   setEnabled = (enabled: boolean) => Object.assign(this.state, { enabled })
-  setContentProtection = (on: boolean) => Object.assign(this.state, { protected: on })
+  setOpacity = () => Object.assign(this.state, { layered: true })
+  setContentProtection = (on: boolean) => Object.assign(this.state, { protected: on && this.state.layered })
   /** One pixel too high, as on a scaled display. */
   setContentSize = (width: number, height: number) => Object.assign(this.state, { size: [width, height + 1] })
 
