@@ -18,7 +18,7 @@ const SLASH: SlashHost = {
   recents: [{ botId: 'dice', command: 'roll', lastUsedAt: 1 }],
   onOpen() {},
   onInvoke: async () => 'accepted',
-  onPutBack() {},
+  onPutBack: () => true,
   onDismissStatus() {},
 }
 const OFFLINE = { tone: 'error', text: "You're offline, so /roll wasn't sent.", at: 0, key: '' } as const

@@ -59,11 +59,11 @@ const listActions = (slice: Communities, send: Send) => ({
     if (!slice.asks.rosters.isPending(communityId)) askForRoster(slice, communityId)
   },
   requestCommunityOverrides(communityId: string) {
-    const { records, asks, now } = slice
+    const { records, asks, monotonic } = slice
     if (asks.overrides.isPending(communityId)) return
     asks.overrides.note(communityId)
     records.update((held) =>
-      patched(held, { communityOverridesAskedAt: withKey(held.communityOverridesAskedAt, communityId, now()) }),
+      patched(held, { communityOverridesAskedAt: withKey(held.communityOverridesAskedAt, communityId, monotonic()) }),
     )
     send({ type: 'community-overrides-req', communityId })
   },

@@ -23,6 +23,7 @@ export function createCommunitySync(options: () => CommunitySyncOptions, environ
     homes: new Map<string, string>(),
     asks: createAsks(clock),
     now: clock.now,
+    monotonic: clock.monotonic,
     after: clock.after,
     options,
   }

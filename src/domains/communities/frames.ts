@@ -18,7 +18,7 @@ import type { Communities, Records } from './types.ts'
 
 export function handleCommunityFrame(slice: Communities, frame: ServerFrame): void {
   endAsk(slice, frame)
-  slice.records.update((records) => recordsAfter(records, frame, slice.now))
+  slice.records.update((records) => recordsAfter(records, frame, slice.monotonic))
   handleMembershipFrame(slice, frame)
   handleThreadFrame(slice, frame)
 }

@@ -40,7 +40,7 @@ export interface Records {
   communityBans: ByKey<readonly CommunityBanEntry[]>
   /** By community and then by action filter, which is "" for all. */
   communityAudit: ByKey<ByKey<AuditPages>>
-  /** The times of day of the last answer about all of a community's overrides, and of the last ask. */
+  /** When all of a community's overrides were last answered, and asked for, on the clock that measures waits. */
   communityOverridesAt: ByKey<number>
   communityOverridesAskedAt: ByKey<number>
   channelOverrides: ByKey<readonly ChannelOverride[]>
@@ -86,7 +86,7 @@ export interface CommunityEvents {
 export type CommunitySyncOptions = MultiPartyLink & CommunityEvents
 
 /** What the slice's handlers and actions share. */
-export interface Communities extends Pick<Clock, 'now' | 'after'> {
+export interface Communities extends Pick<Clock, 'now' | 'monotonic' | 'after'> {
   records: Store<Records>
   chat: MultiPartyChat
   asks: Asks

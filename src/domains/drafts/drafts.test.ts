@@ -2,7 +2,7 @@ import { act, renderHook } from '@testing-library/react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { MAX_LONG_TEXT_LEN } from '../../../shared/limits.ts'
 import { DRAFT_KEY_PREFIX } from '../../ground/prefs/index.ts'
-import { readDraft, restoreIntoDraft, useDraft, writeDraft } from './index.ts'
+import { readDraft, restoreIntoDraft, restoreIntoEmptyDraft, useDraft, writeDraft } from './index.ts'
 
 const stored = (key: string) => localStorage.getItem(DRAFT_KEY_PREFIX + key)
 
@@ -34,6 +34,12 @@ test('a secret draft never reaches storage, and takes back what failed to send',
   restoreIntoDraft('secret', 'one', false)
   restoreIntoDraft('secret', 'two', false)
   expect([readDraft('secret', false), localStorage.length]).toEqual(['one\ntwo', 0])
+})
+
+test('a command returns only to a draft in which nothing was written since', () => {
+  expect([restoreIntoEmptyDraft('talk', '/book 4'), readDraft('talk')]).toEqual([true, '/book 4'])
+  writeDraft('talk', 'Thanks, see')
+  expect([restoreIntoEmptyDraft('talk', '/book 4'), readDraft('talk')]).toEqual([false, 'Thanks, see'])
 })
 
 test('two views of a draft show each other’s keys; a view without a key keeps its text to itself', () => {

@@ -1,4 +1,11 @@
 export { accountDraftKey, claimLegacyDrafts, secretDraftKey } from './keys.ts'
-export { forgetLastSubmits, lastSubmitOf } from './last-submits.ts'
-export { keepDraftMentions, mentionsOfDraft, readDraft, restoreIntoDraft, writeDraft } from './store.ts'
+export { forgetLastSubmits, lastSubmitOf, restoreLastSubmits } from './last-submits.ts'
+export {
+  keepDraftMentions,
+  mentionsOfDraft,
+  readDraft,
+  restoreIntoDraft,
+  restoreIntoEmptyDraft,
+  writeDraft,
+} from './store.ts'
 export { useDraft } from './use-draft.ts'

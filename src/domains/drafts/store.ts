@@ -43,6 +43,13 @@ export function restoreIntoDraft(key: string, text: string, persist: boolean): v
   writeDraft(key, current.trim() ? `${current}\n${text}` : text, persist)
 }
 
+/** Puts back a command that couldn't be sent. Returns false, and does nothing, if something was written since. */
+export function restoreIntoEmptyDraft(key: string, text: string): boolean {
+  const isEmpty = !readDraft(key).trim()
+  if (isEmpty) writeDraft(key, text)
+  return isEmpty
+}
+
 export const mentionsOfDraft = (key: string) => draftMentions.get(key)
 
 export const keepDraftMentions = (key: string, mentions: readonly MentionEntry[]): void =>

@@ -11,6 +11,7 @@ import {
 import { type ByKey, withKey, without } from '../../ground/state/records.ts'
 import { derived } from '../../ground/state/source.ts'
 import { createStore } from '../../ground/state/store.ts'
+import { restoreLastSubmits } from '../drafts/index.ts'
 import { createFetches, type FetchLink } from './fetches.ts'
 
 /** These are new functions after every change of the cache. `editedAt` is the message's own. */
@@ -81,6 +82,7 @@ export function createLongTextSync(link: () => FetchLink, clock: Clock) {
     actions: { request, fetchFull, seed, clearEditRejection },
     start: () => fetches.reset,
     handle,
+    restoreOutbox: restoreLastSubmits,
     reset() {
       fetches.reset()
       rejections.set(NO_REJECTIONS)

@@ -31,7 +31,7 @@ test('a stored login that can’t be read shows the sign-in at once', async () =
 test('an ended session takes what was the account’s, and its telling notice outlasts the general one', async () => {
   const { main, result } = signedIn()
   writeText(SK.secretLimitsLineDismissed, '{}')
-  lastSubmitOf(ADA.id, 'm1').set({ text: 'At six', mentions: [], refusal: 'stale' })
+  lastSubmitOf('m1').set({ text: 'At six', mentions: [], refusal: 'stale' })
   act(() => result.current.toast('Missed call', 'info', { action: { label: 'Call back', onClick() {} } }))
   await act(async () => result.current.onAuth(null, 'expired'))
   await act(async () => result.current.onAuth(null, 'auth-failed'))
@@ -39,7 +39,7 @@ test('an ended session takes what was the account’s, and its telling notice ou
   expect(result.current).toMatchObject({ self: null, authEpoch: 0, signOutNotice: SIGN_OUT_NOTICE.expired })
   expect(main.calls(CH.notify.show)).toEqual([[{ title: 'Palvorin signed out', body: SIGN_OUT_NOTICE.expired }]])
   expect(readText(SK.secretLimitsLineDismissed)).toBeNull()
-  expect(lastSubmitOf(ADA.id, 'm1').get()).toBeUndefined()
+  expect(lastSubmitOf('m1').get()).toBeUndefined()
   expect(screen.queryByText('Call back')).toBeNull()
 })
 

@@ -3,7 +3,7 @@ import { SK } from './keys.ts'
 import { between, mapOf, recordOf } from './readers.ts'
 import { readStored, readText, writeStored, writeText } from './storage.ts'
 
-export const EMOJI_FREQ_MAX = 100
+export const EMOJI_FREQ_MAX = 2500 // more than there are emoji, or a full table would never take another
 
 export const emojiSkinTone = () => asSkinTone(Number.parseInt(readText(SK.emojiSkinTone) ?? '', 10))
 export const setEmojiSkinTone = (index: number) => writeText(SK.emojiSkinTone, String(asSkinTone(index)))

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { EMOJIS } from '../../../shared/emoji/catalogue.ts'
 import * as prefs from './index.ts'
 
 const { SK } = prefs
@@ -80,6 +81,8 @@ test.each([
   localStorage.setItem(SK.emojiSkinTone, stored)
   expect(prefs.emojiSkinTone()).toBe(index)
 })
+
+test('the usage table has room for every emoji', () => expect(prefs.EMOJI_FREQ_MAX).toBeGreaterThan(EMOJIS.length))
 
 test('all tones of an emoji count as one, and a full table keeps the most used', () => {
   for (const emoji of ['👍🏽', '👍', '✌🏿', '✌️', '✌️']) prefs.bumpEmojiUsage(emoji)

@@ -3,6 +3,7 @@ import { render, screen } from '@testing-library/react'
 import { StrictMode, useState } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { cdp, page, userEvent } from 'vitest/browser'
+import type { CommandRecent } from '../../../shared/frames/index.ts'
 import type { InvokeOutcome } from '../../domains/commands/index.ts'
 import { MessageComposer, type MessageComposerProps } from './index.ts'
 import { TEST_ENTRIES } from './test-commands.ts'
@@ -14,11 +15,19 @@ const BOT = { userId: 'bea', name: 'Beacon', kind: 'bot' } as const
 beforeEach(() => localStorage.clear())
 
 async function open(props: Partial<MessageComposerProps> = {}, outcome: InvokeOutcome = 'accepted') {
-  const host = { text: '', sent: vi.fn(), onOpen: vi.fn(), invoked: vi.fn() }
+  const host = {
+    text: '',
+    sent: vi.fn(),
+    onOpen: vi.fn(),
+    invoked: vi.fn(),
+    change(_text: string) {},
+    offer(_recents: CommandRecent[]) {},
+  }
   // biome-ignore lint/correctness/noComponentHookFactories: made once for each test
   function Host() {
     const [text, setText] = useState(props.value ?? '')
-    host.text = text
+    const [recents, setRecents] = useState<CommandRecent[]>([])
+    Object.assign(host, { text, change: setText, offer: setRecents })
     return (
       <div style={{ paddingTop: 400 }}>
         <MessageComposer
@@ -33,11 +42,14 @@ async function open(props: Partial<MessageComposerProps> = {}, outcome: InvokeOu
           }}
           slash={{
             entries: TEST_ENTRIES,
-            recents: [],
+            recents,
             status: { tone: 'error', text: REASON, at: 0, key: '' },
             onOpen: host.onOpen,
             onInvoke: async ({ botId, command }, args) => host.invoked(botId, command.name, args) ?? outcome,
-            onPutBack: setText,
+            onPutBack(back) {
+              setText(back)
+              return true
+            },
             onDismissStatus() {},
           }}
         />
@@ -180,6 +192,36 @@ test('an input method writes after a selected pill', async () => {
   await compose('に')
   await cdp().send('Input.insertText', { text: '日' })
   await expectText('to @Bea日')
+})
+
+test.each([
+  ['composed', () => compose('に')],
+  ['dictated', () => Promise.resolve()],
+])('so do words that are %s without a key', async (_, begin) => {
+  const { expectText } = await open()
+  await type('to @b{Enter}{Backspace}{ArrowLeft}')
+  await begin()
+  await cdp().send('Input.insertText', { text: '日' })
+  await expectText('to @Bea日')
+})
+
+test('words that the host adds leave the caret where someone types', async () => {
+  const { change, expectText } = await open()
+  await type('on Monday{ArrowLeft>6/}')
+  change('on Monday\nrefused')
+  await expectDrawn('.composer-editable', 'on Mondayrefused')
+  await type('x')
+  await expectText('on xMonday\nrefused')
+})
+
+test('the highlight stays with its command when the recent ones arrive', async () => {
+  const { offer } = await open()
+  const chosen = '[aria-selected=true]'
+  await type('/')
+  const [before] = textsOf(chosen)
+  offer([{ botId: 'dice', command: 'roll', lastUsedAt: 1 }])
+  await expect.poll(() => textsOf(OPTIONS)[0]).toContain('/roll')
+  expect(textsOf(chosen)).toEqual([before])
 })
 
 test('a command stays with the picked bot, explains a wrong value, and is never sent as a message', async () => {

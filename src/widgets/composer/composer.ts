@@ -1,6 +1,7 @@
 import {
   BEFORE_INPUT_COMMAND,
   COMMAND_PRIORITY_HIGH,
+  COMPOSITION_START_COMMAND,
   KEY_DOWN_COMMAND,
   type LexicalEditor,
   mergeRegister,
@@ -86,6 +87,7 @@ export function createComposer(editor: LexicalEditor, props: () => MessageCompos
       editor.registerUpdateListener(afterUpdate),
       editor.registerCommand(KEY_DOWN_COMMAND, $onKeyDown, COMMAND_PRIORITY_HIGH),
       editor.registerCommand(BEFORE_INPUT_COMMAND, $keepPlace, COMMAND_PRIORITY_HIGH),
+      editor.registerCommand(COMPOSITION_START_COMMAND, $keepPlace, COMMAND_PRIORITY_HIGH),
       marks.clear,
       typing.stop,
       () => props().onClose?.(field.read($collectMentions)),

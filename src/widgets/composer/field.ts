@@ -5,11 +5,16 @@ import { $applyMarkdown, getMarkdown } from './model/document.ts'
 import { type MentionIsland, seedIslands } from './model/islands.ts'
 import { $escapeNodeSelection, $selectionOffsets } from './model/selection.ts'
 
-/** Takes a text from the host. Without the focus it gets no caret, since placing one would take the focus. */
+/**
+ * Takes a text from the host. What it adds to the end leaves the caret to whoever is typing. Without the focus there is no
+ * caret, since placing one would take the focus.
+ */
 export function $load(text: string, seed: readonly MentionEntry[] | undefined, hasFocus: boolean): void {
+  const typedAt = $selectionOffsets()
+  const isAdded = typedAt !== null && typedAt.text !== '' && text.startsWith(typedAt.text)
   const islands = seedIslands(text, seed)
   if (islands?.length) $getRoot().clear()
-  $applyMarkdown(text, undefined, islands)
+  $applyMarkdown(text, isAdded ? [typedAt.start, typedAt.end] : undefined, islands)
   if (!hasFocus) $setSelection(null)
 }
 

@@ -22,8 +22,11 @@ export interface SlashHost {
   /** Someone began to type a command. */
   onOpen(): void
   onInvoke(entry: SlashEntry, args: CommandArg[]): Promise<InvokeOutcome>
-  /** The command wasn't sent: its text belongs back into the draft. The composer may be gone by then. */
-  onPutBack(text: string): void
+  /**
+   * The command wasn't sent: its text belongs back into the draft, unless that was written in since. Returns whether it
+   * is there. The composer may be gone by then.
+   */
+  onPutBack(text: string): boolean
   onDismissStatus(): void
 }
 

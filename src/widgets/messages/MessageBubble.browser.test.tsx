@@ -2,6 +2,8 @@ import '../../ground/design/index.css'
 import { act, render, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import type { ClientFrame } from '../../../shared/frames/index.ts'
+import { restoreLastSubmits } from '../../domains/drafts/index.ts'
 import { goBack } from '../../ground/ui/overlay/index.ts'
 import { MessageBubble } from './MessageBubble.tsx'
 import { rowProps } from './test-rows.ts'
@@ -48,6 +50,15 @@ test('by keyboard: one Tab stop, arrows between rows, and a deleted row leaves t
 
   rerender(<List rows={rows.toSpliced(1, 1)} />)
   await expectFocus(() => row('three'))
+})
+
+test('every row of a run names its writer and its time, but one that did not open only the time', () => {
+  const inRun = { startsGroup: false }
+  render(<List rows={[rowProps({}), rowProps({}, inRun), rowProps({ secret: { notice: 'No key' } }, inRun)]} />)
+  const [first, second, unopened] = screen.getAllByRole('article')
+  expect(first).toHaveAccessibleName(/^Ada \d\d:\d\d Hello$/)
+  expect(second).toHaveAccessibleName(/^Ada \d\d:\d\d Hello$/)
+  expect(unopened).toHaveAccessibleName(/^\d\d:\d\d No key$/)
 })
 
 test('Escape takes back the question of a ban, and leaves the focus on its entry', async () => {
@@ -117,7 +128,7 @@ test('a long message is edited from its full text and that text’s version', as
   expect(props.onEdit).toHaveBeenCalledExactlyOnceWith(props.m.id, 'It begins and ends!', [], 5)
 })
 
-test('the words of a refused edit outlive their row, for their own account only', async () => {
+test('the words of a refused edit outlive their row', async () => {
   const props = rowProps({ ...MINE, body: 'at six' })
   const { rerender } = render(<List rows={[props]} />)
   const remount = (next: MessageBubbleProps) => {
@@ -129,11 +140,8 @@ test('the words of a refused edit outlive their row, for their own account only'
   await userEvent.keyboard(' sharp{Enter}')
 
   const changed = { ...props, m: { ...props.m, body: 'at seven', editedAt: 9 } }
-  remount({ ...changed, selfId: 'other', editRejected: 'stale' })
-  expect(props.onClearEditRejection).toHaveBeenCalledWith(props.m.id)
-  expect(screen.queryByRole('textbox')).toBeNull()
-
   remount({ ...changed, editRejected: 'stale' })
+  expect(props.onClearEditRejection).toHaveBeenCalledWith(props.m.id)
   await expectFocus(field)
   await userEvent.keyboard('!')
   remount(changed)
@@ -144,4 +152,19 @@ test('the words of a refused edit outlive their row, for their own account only'
 
   remount(changed)
   expect(screen.queryByRole('textbox')).toBeNull()
+})
+
+test('refused words return above what was typed meanwhile, also when they were sent before a restart', async () => {
+  const props = { ...rowProps({ ...MINE, body: 'at six', editedAt: 4 }), unsavedEdits: new Map() }
+  const edit: ClientFrame = { type: 'dm-edit', messageId: props.m.id, newBody: 'at seven', mentions: [] }
+  restoreLastSubmits([{ msg: edit, queuedAt: 0 }])
+  const { rerender } = render(<List rows={[props]} />)
+  await startEditing()
+  await expectFocus(field)
+  await userEvent.keyboard(', by the crane')
+  rerender(<List rows={[{ ...props, editRejected: 'throttled' }]} />)
+  await screen.findByRole('alert')
+  await expectFocus(field)
+  await userEvent.keyboard('!{Enter}')
+  expect(props.onEdit).toHaveBeenCalledExactlyOnceWith(props.m.id, 'at seven\nat six, by the crane!', [], 4)
 })

@@ -8,7 +8,7 @@ import { useCommunitiesApi } from '../context.ts'
 
 /** The overrides of all channels, asked for again whenever the community's record changes. */
 export function useCommunityOverrides(community: CommunityRecord) {
-  const mountedAt = useOnce(systemClock.now)
+  const mountedAt = useOnce(systemClock.monotonic)
   const { overrides, answeredAt, askedAt, request } = useCommunitiesApi((api) => ({
     overrides: api.channelOverrides,
     answeredAt: api.communityOverridesAt[community.id],
@@ -21,7 +21,7 @@ export function useCommunityOverrides(community: CommunityRecord) {
   const pending = answeredAt === undefined || answeredAt < askedAt
   useEffect(() => {
     if (!pending) return
-    return systemClock.after(askedAt + SCHEDULE_LOAD_TIMEOUT_MS - systemClock.now(), () => setLapsedAsk(askedAt))
+    return systemClock.after(askedAt + SCHEDULE_LOAD_TIMEOUT_MS - systemClock.monotonic(), () => setLapsedAsk(askedAt))
   }, [pending, askedAt])
 
   return {

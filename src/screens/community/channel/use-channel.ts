@@ -3,7 +3,7 @@ import { useMemo } from 'react'
 import type { CommunityRecord, SendExtra } from '../../../../shared/frames/index.ts'
 import { CommandsContext, slashEntriesForChannel, useCommandsApi } from '../../../domains/commands/index.ts'
 import { type CommunitiesApi, CommunitiesContext, useCommunitiesApi } from '../../../domains/communities/index.ts'
-import { restoreIntoDraft } from '../../../domains/drafts/index.ts'
+import { restoreIntoEmptyDraft } from '../../../domains/drafts/index.ts'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
 import { useDomain } from '../../../ground/gateway/slice.ts'
 import { useConfirm } from '../../../ground/ui/feedback/index.ts'
@@ -98,7 +98,7 @@ export function useSlash({ id: communityId, bots }: CommunityRecord, channelId: 
       onOpen: () => api.requestCommandRecents(communityId, channelId),
       onInvoke: ({ botId, botName, command }, options) =>
         api.invokeCommand({ communityId, channelId, botId, botName, command: command.name, options }),
-      onPutBack: (text) => restoreIntoDraft(draftKey, text, true),
+      onPutBack: (text) => restoreIntoEmptyDraft(draftKey, text),
       onDismissStatus: () => api.dismissCommandStatus(channelId),
     }
   }, [commands, communityId, channelId, draftKey, entries, recents, status])

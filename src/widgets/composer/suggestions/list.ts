@@ -8,6 +8,20 @@ type Rows =
   | { kind: 'emoji'; rows: readonly EmojiEntry[] }
   | { kind: 'mentions'; rows: readonly MentionCandidate[] }
 
+/** Tells the entries of a list apart. */
+export function keysOf(list: Rows): string[] {
+  switch (list.kind) {
+    case 'commands':
+      return list.rows.map(({ entry: { botId, command } }) => `${botId} ${command.name}`)
+    case 'choices':
+      return list.rows.map(({ label }) => label)
+    case 'emoji':
+      return list.rows.map(({ char }) => char)
+    case 'mentions':
+      return list.rows.map(({ kind, userId }) => `${kind} ${userId}`)
+  }
+}
+
 /** A list that is open. It is made anew after every change of the text or the caret, and is never empty. */
 export type SuggestionList = Rows & {
   label: string

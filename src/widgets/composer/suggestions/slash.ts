@@ -69,7 +69,7 @@ export function createSlash(field: Field, host: () => SlashHost | undefined) {
     const [outcome] = await Promise.all([slash?.onInvoke(entry, args), field.clear()])
     if (outcome !== 'offline') return
     returning = { text, entry }
-    slash?.onPutBack(text)
+    if (!slash?.onPutBack(text)) returning = null
   }
 
   function pickCommand(text: string, { token }: PickView, entry: SlashEntry) {

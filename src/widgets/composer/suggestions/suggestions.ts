@@ -3,7 +3,7 @@ import { patched } from '../../../ground/state/records.ts'
 import { createStore } from '../../../ground/state/store.ts'
 import type { Field } from '../field.ts'
 import type { MessageComposerProps } from '../types.ts'
-import type { SuggestionList } from './list.ts'
+import { keysOf, type SuggestionList } from './list.ts'
 import { createSlash } from './slash.ts'
 import { createWordLists } from './words.ts'
 
@@ -22,6 +22,13 @@ interface SuggestionState {
 
 const UNTOUCHED = { index: 0, navigated: false, tried: false }
 
+/** Where the highlighted entry stands in the new list. */
+function indexIn(list: SuggestionList | null, { list: held, index }: SuggestionState): number {
+  if (!list || !held) return 0
+  const moved = keysOf(list).indexOf(keysOf(held)[index] ?? '')
+  return moved < 0 ? Math.min(index, list.rows.length - 1) : moved
+}
+
 /** What the composer offers at the caret: one list at a time, and the bar of a command. */
 export function createSuggestions(field: Field, props: () => MessageComposerProps) {
   const state = createStore<SuggestionState>({ view: SLASH_NONE, isReturned: false, list: null, ...UNTOUCHED })
@@ -38,8 +45,7 @@ export function createSuggestions(field: Field, props: () => MessageComposerProp
     const view = slash.viewAt(selection)
     const slashList = slash.listOf(selection.text, view)
     const list = wordListAt(slashList ? null : selection) ?? slashList
-    const index = Math.min(state.get().index, (list?.rows.length ?? 1) - 1)
-    change({ view, isReturned: slash.isReturned(), list, index, ...changes })
+    change({ view, isReturned: slash.isReturned(), list, index: indexIn(list, state.get()), ...changes })
   }
 
   /** Returns whether the open list took the key. */

@@ -1,5 +1,6 @@
 import { screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
+import { hearServerTime } from '../../../ground/chat/server-time.ts'
 import { drawPage } from '../../../ground/ui/overlay/test-page.tsx'
 import { reduceMotion } from '../test-motion.ts'
 import { DiceRoll } from './DiceRoll.tsx'
@@ -21,7 +22,7 @@ test.each(['die', 'dart', 'bowl', 'basketball', 'soccer', 'slot'])('a fresh %s i
   await expect.poll(moves).toBe(true)
 })
 
-test('a roll is drawn settled the second time, from history, and under reduced motion', async () => {
+test('a roll is drawn settled the second time, from history by the service’s clock, and under reduced motion', async () => {
   // The bowling ball is drawn only in a roll that is played.
   async function isPlayed(when: Parameters<typeof drawRoll>[2]) {
     const { roll, unmount } = await drawRoll('bowl', 6, when)
@@ -34,6 +35,9 @@ test('a roll is drawn settled the second time, from history, and under reduced m
   expect(await isPlayed({ messageId })).toBe(true)
   expect(await isPlayed({ messageId })).toBe(false)
   expect(await isPlayed({ age: 12_000 })).toBe(false)
+  hearServerTime(Date.now() - 60_000, Date.now()) // the clock of this computer is a minute fast
+  expect([await isPlayed({ age: 60_000 }), await isPlayed({ age: 72_000 })]).toEqual([true, false])
+  hearServerTime(0, 0)
   await reduceMotion()
   expect(await isPlayed({})).toBe(false)
 })

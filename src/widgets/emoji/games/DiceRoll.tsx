@@ -1,5 +1,6 @@
 import { memo, useEffect, useState } from 'react'
 import { type DiceKind, type DiceResult, isDiceKind } from '../../../../shared/emoji/dice.ts'
+import { serverNow } from '../../../ground/chat/server-time.ts'
 import { lazyScreen } from '../../../ground/state/lazy-screen.tsx'
 import { Boundary } from '../../../ground/ui/panes/index.ts'
 import { prefersReducedMotion } from '../reduced-motion.ts'
@@ -22,7 +23,7 @@ const animatedIds = new Set<string>()
 
 /** A roll animates when it has just arrived, and only the first time that it is drawn. */
 function useAnimateOnce(messageId: string, ts: number): boolean {
-  const [isNew] = useState(() => Date.now() - ts < DICE_FRESH_MS && !animatedIds.has(messageId))
+  const [isNew] = useState(() => serverNow() - ts < DICE_FRESH_MS && !animatedIds.has(messageId))
   useEffect(() => {
     if (isNew) animatedIds.add(messageId)
   }, [isNew, messageId])

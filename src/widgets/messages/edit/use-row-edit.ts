@@ -30,7 +30,7 @@ export function useRowEdit(props: MessageBubbleProps) {
   const { m, editRejected } = props
   const [ownMode, setOwnMode] = useState(false)
   const [reopenings, setReopenings] = useState(0)
-  const lastSubmit = lastSubmitOf(props.selfId, m.id)
+  const lastSubmit = lastSubmitOf(m.id)
 
   function setMode(editing: boolean) {
     setOwnMode(editing)
@@ -44,7 +44,11 @@ export function useRowEdit(props: MessageBubbleProps) {
   })
   const takeRefusal = useStable((refusal: string) => {
     props.onClearEditRejection?.(m.id)
-    lastSubmit.change({ refusal })
+    const [refused, newer] = [lastSubmit.get(), props.unsavedEdits?.get(m.id)]
+    if (!refused) return
+    props.unsavedEdits?.delete(m.id)
+    const text = newer?.typed ? `${refused.text}\n${newer.typed}` : refused.text
+    lastSubmit.set({ text, mentions: [...refused.mentions, ...(newer?.mentions ?? [])], refusal })
     reopenIfRefused()
   })
   useEffect(() => reopenIfRefused(), [reopenIfRefused])
@@ -63,13 +67,16 @@ export function useRowEdit(props: MessageBubbleProps) {
     reopenings,
     open: () => setMode(true),
     close,
-    /** Null while the full text of a long message is missing. */
+    /**
+     * Refused words win, since they hold what was typed after them; then unsaved ones, and then the message. Null while the
+     * full text of a long message is missing.
+     */
     seed(): Seed | null {
-      const unsaved = props.unsavedEdits?.get(m.id)
-      if (unsaved) return unsaved
       const base = m.editedAt ?? 0
       const last = lastSubmit.get()
-      if (last?.refusal !== undefined) return { ...last, base }
+      if (last?.refusal !== undefined) return { ...last, base: last.base ?? base }
+      const unsaved = props.unsavedEdits?.get(m.id)
+      if (unsaved) return unsaved
       const { mentions = [] } = m
       if (m.fullLen === undefined) return { text: m.body, mentions, base }
       const { fullText, fullVersion } = props
@@ -77,9 +84,9 @@ export function useRowEdit(props: MessageBubbleProps) {
     },
     /** For when the row leaves the page, or another edit closes the box. */
     keep(seed: Seed, typed: string) {
-      if (typed === seed.text) props.unsavedEdits?.delete(m.id)
+      if (seed.refusal !== undefined) lastSubmit.change({ text: typed, base: seed.base })
+      else if (typed === seed.text) props.unsavedEdits?.delete(m.id)
       else props.unsavedEdits?.set(m.id, { ...seed, typed })
-      if (seed.refusal !== undefined) lastSubmit.change({ text: typed })
     },
     save(seed: Seed, text: string, mentions: MentionEntry[] = []) {
       const body = text.trim()
