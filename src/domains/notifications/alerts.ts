@@ -80,7 +80,7 @@ export const timeAlert = ({ title, body }: { title: string; body: string }, tag:
 })
 
 export const mediaKeyAlert = (text: string, isConflict: boolean): Alert => ({
-  toast: { text, kind: 'warn', duration: UNTIL_CLOSED },
+  toast: { text, kind: 'warn', duration: UNTIL_CLOSED, keep: true },
   native: { title: isConflict ? 'Pictures on this sign-in' : 'New sign-in on your account', body: text, sticky: true },
 })
 

@@ -46,6 +46,7 @@ const EVENTS = Object.entries<(notifier: Notifier) => void>({
   accepted: (n) => n.notifyFriendAccepted('ada', 'Ada'),
   online: (n) => n.notifyFriendOnline('ada', 'Ada'),
   event: (n) => n.notifyEvent(EVENT, 'start'),
+  leave: (n) => n.notifyTime({ kind: 'request', communityId: 'club', item: { kind: 'leave', id: 'l' } }, {}),
   missed: (n) => n.notifyMissedCall('ada', 'Ada', nothing),
   callback: (n) => n.notifyCallbackRequest('ada', 'Ada', nothing),
   alone: (n) => n.notifyAloneInCall({ minimized: false, onReturn: nothing }),
@@ -156,5 +157,5 @@ test('a new sign-in is told natively and waits in the window too, until the pers
   notifier.notifyMediaKeyNotice({ kind: 'added', label: ' Pixel ', platform: 'android' })
   const text = expect.stringMatching(/^Pixel \(Android\) just signed in/)
   expect(native.mock.calls).toEqual([[{ title: 'New sign-in on your account', body: text, sticky: true }]])
-  expect(toast.mock.calls).toEqual([[text, 'warn', { duration: 0 }]])
+  expect(toast.mock.calls).toEqual([[text, 'warn', { duration: 0, keep: true }]])
 })

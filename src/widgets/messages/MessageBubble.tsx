@@ -40,7 +40,7 @@ export const MessageBubble = memo(function MessageBubble(props: MessageBubblePro
   const popups = usePopups({ available: atRest, canReact: offers.onReact !== undefined })
   const { attended, rowProps } = useAttention()
   const doubleClickProps = useDoubleClickReply(atRest ? offers.onReply : undefined)
-  const bodyId = useId()
+  const [gutterId, bodyId] = [useId(), useId()]
   const chips = <ReactionChips chips={tallyReactions(m.reactions, selfId)} offers={offers} popups={popups} />
 
   return (
@@ -50,10 +50,10 @@ export const MessageBubble = memo(function MessageBubble(props: MessageBubblePro
       className={rowMarkers(row, edit.editing)}
       data-mid={m.id}
       style={styleVariables({ '--sender-hue': senderHue(m.fromUserId) })}
-      aria-labelledby={bodyId}
+      aria-labelledby={row.showsHead ? bodyId : `${gutterId} ${bodyId}`}
       onContextMenu={(event) => atRest && asksForRowMenu(event) && popups.openMenuAt(event)}
     >
-      <Gutter row={row} />
+      <Gutter id={gutterId} row={row} />
       <div id={bodyId} className="group-msg-body">
         {row.collapsed && <BlockedLine onShow={() => setRevealed(true)} />}
         {row.showsHead && <HeadLine row={row} attended={attended} />}

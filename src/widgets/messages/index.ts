@@ -12,6 +12,7 @@ export {
   pendingRowProps,
   pendingRowStatus,
   usePendingActions,
+  useRowKeys,
   WAITING_FOR_CONNECTION,
 } from './pending-rows.ts'
 export { isEditable } from './row/facts.ts'

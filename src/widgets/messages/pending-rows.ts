@@ -3,6 +3,7 @@ import type { ChatMessage } from '../../../shared/frames/index.ts'
 import { type PendingDm, type PendingList, pendingSendRetryable } from '../../ground/chat/pending.ts'
 import { ATTACHMENT_PREVIEW } from '../../ground/chat/previews.ts'
 import { dmFailureLabel } from '../../ground/chat/send-failures.ts'
+import { useOnce } from '../../ground/state/store.ts'
 import type { PendingRow } from './types.ts'
 
 /** No id of the server's holds a colon. */
@@ -15,6 +16,22 @@ const pendingIdFor = (nonce: string): string => PENDING_ID_PREFIX + nonce
 
 export const pendingNonceOf = (rowId: string): string | null =>
   rowId.startsWith(PENDING_ID_PREFIX) ? rowId.slice(PENDING_ID_PREFIX.length) : null
+
+/**
+ * React keys for a thread's rows. A sent message has the key of the waiting row that it replaces, so that the row stays
+ * on the page: a new one would be read out again.
+ */
+export const useRowKeys = () =>
+  useOnce(() => {
+    const waiting = new Set<string>()
+    const keptKeys = new Map<string, string>()
+    return ({ id, clientNonce }: ChatMessage): string => {
+      const nonce = pendingNonceOf(id)
+      if (nonce) waiting.add(nonce)
+      else if (clientNonce && waiting.delete(clientNonce)) keptKeys.set(id, pendingIdFor(clientNonce))
+      return keptKeys.get(id) ?? id
+    }
+  })
 
 /** A queued send names its reason `failed`, a bubble `failure`. */
 interface SendState {

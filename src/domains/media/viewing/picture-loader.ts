@@ -1,4 +1,5 @@
 import { errorText } from '../../../../shared/errors.ts'
+import { isPictureWithin } from '../../../../shared/media/picture-size.ts'
 import { exactBytes } from '../../../../shared/media/web-crypto.ts'
 import { mediaKeyRecheckDelayMs, mediaRetryDelayMs, mediaTileStateFor } from '../attachment-states.ts'
 import type { Load } from '../prepared.ts'
@@ -7,6 +8,7 @@ import type { PictureState, PictureView } from './picture.ts'
 import { followMediaRequest, type PictureContext } from './request.ts'
 
 const PICTURE_READ_CONCURRENCY = 6 // sixty stored pictures must not land on the page's thread at once
+const MAX_PIXELS = 2 ** 24 // 64 MiB when decoded. Clients shrink what they send, except for a GIF.
 
 export const NOT_LOADED: PictureView = { state: 'placeholder', url: null, asking: false }
 
@@ -134,8 +136,9 @@ export class PictureLoader {
     const read = async () => (run === this.#run ? media.readLocal(attachment.mediaId, attachment.mime, senderId) : null)
     const stored = await (this.#mode === 'opened' ? read() : reads.run(read))
     if (run !== this.#run) return
-    if (stored) this.#showBytes(new Blob([exactBytes(stored.bytes)], { type: stored.mime }))
-    this.#show(stored ? 'ready' : 'failed')
+    if (!stored || !isPictureWithin(stored.bytes, MAX_PIXELS)) return this.#show('failed')
+    this.#showBytes(new Blob([exactBytes(stored.bytes)], { type: stored.mime }))
+    this.#show('ready')
   }
 
   #onMiss(load: Load) {

@@ -7,7 +7,7 @@ import { OpenedVideo, type VideoSlot } from './opened-video.ts'
 import { NOT_LOADED, PictureLoader, type PictureMode } from './picture-loader.ts'
 import { storedBlobUrl } from './stored-blob-url.ts'
 import { StreamedItem } from './streamed.ts'
-import { described, playedMedia } from './test-media.ts'
+import { described, playedMedia, pngStart } from './test-media.ts'
 
 const settle = () => new Promise((resolve) => setTimeout(resolve))
 
@@ -26,7 +26,7 @@ async function showPicture(outcome: LoadOutcome, mode: PictureMode = 'tile', cha
     await settle()
     return [media.fetched.length - before, view.get().state]
   }
-  return { ...media, clock, view, loader, after, store: () => media.stored.set('a', new Blob(['x'])) }
+  return { ...media, clock, view, loader, after, store: (file = pngStart(1, 1)) => media.stored.set('a', file) }
 }
 
 test('a tile tries three more times by itself, and a tap begins the ladder anew', async () => {
@@ -83,7 +83,17 @@ test('a picture whose stored copy was cleared while it is shown can still be sav
   expect(await after(() => local.notify('a'))).toEqual([1, 'ready'])
   stored.clear()
   expect(await loader.saveCopy('a.png')).toBe(true)
-  expect([await stored.get('a')?.text(), exportLocal.mock.calls]).toEqual(['x', [['a', 'image/png', 'a.png']]])
+  expect([stored.get('a')?.size, exportLocal.mock.calls]).toEqual([24, [['a', 'image/png', 'a.png']]])
+})
+
+test.each([
+  [4096, 4096, 'ready'],
+  [12_000, 12_000, 'failed'],
+])('a picture of %i by %i pixels is %s, however small its file', async (width, height, state) => {
+  const { after, view, local, store } = await showPicture('failed', 'stored')
+  store(pngStart(width, height))
+  expect(await after(() => local.notify('a'))).toEqual([1, state])
+  expect(view.get().url !== null).toBe(state === 'ready')
 })
 
 test('a picture that is unsent while it is shown or waits for its key goes at once, and for good', async () => {

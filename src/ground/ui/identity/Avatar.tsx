@@ -4,6 +4,7 @@ import { avatarInitial } from '../../../../shared/names.ts'
 import { serverPictureUrl } from '../../prefs/index.ts'
 import { classNames, styleVariables } from '../controls/index.ts'
 import { isDeepGrad } from './accents.ts'
+import { HostedPicture } from './HostedPicture.tsx'
 import { PresenceDot } from './PresenceDot.tsx'
 import { usePictureFailure } from './use-picture-failure.ts'
 
@@ -55,5 +56,5 @@ function Picture({ src, onError, children }: { src?: string | null; onError?(): 
     fail()
     onError?.()
   }
-  return <img src={src} alt="" draggable={false} decoding="async" onError={reportFailure} />
+  return <HostedPicture src={src} alt="" onFail={reportFailure} />
 }

@@ -12,6 +12,7 @@ export {
 export { CutLine } from './CutLine.tsx'
 export { FileName } from './FileName.tsx'
 export { Handle } from './Handle.tsx'
+export { HostedPicture } from './HostedPicture.tsx'
 export { PresenceDot, presenceLabel, STATUS_LABEL } from './PresenceDot.tsx'
 export { isPresent, presenceRank, presenceSubLabel } from './presence-labels.ts'
 export { UnreadBadge, type UnreadTally, unreadSpoken } from './UnreadBadge.tsx'

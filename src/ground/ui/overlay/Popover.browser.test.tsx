@@ -1,5 +1,5 @@
 import { screen } from '@testing-library/react'
-import type { CSSProperties, ReactNode } from 'react'
+import { type CSSProperties, type ReactNode, StrictMode } from 'react'
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { closePopoversBehind, Popover, type PopoverProps, pointAnchor } from './index.ts'
@@ -131,6 +131,19 @@ test.each([
   await expect.poll(focusedName).toBe('Name')
   expect((await focusAfter(...keys)).at(-1)).toBe('Open Size')
   await expectOpen()
+})
+
+test('a popover that opens before its content has loaded has the focus, and then the content', async () => {
+  const panel = (content?: ReactNode) => (
+    <PopoverButton name="Media" autoFocus>
+      {content}
+    </PopoverButton>
+  )
+  const { rerender } = await drawPage(panel())
+  await press('Open Media')
+  await expect.poll(focusedName).toBe('Media')
+  rerender(<StrictMode>{panel(<input aria-label="First" />)}</StrictMode>)
+  await expect.poll(focusedName).toBe('First')
 })
 
 test('closing on a click spares a selection dragged out; closing on typing spares a field', async () => {

@@ -16,7 +16,7 @@ import { classNames } from '../controls/index.ts'
 import { type Anchor, anchorElement, homeOf, isPoint } from './anchor.ts'
 import { backViaKeyboard, useBackLayer } from './back.ts'
 import { happenedInside, listen } from './events.ts'
-import { sameRadioGroup, tabStops } from './focus.ts'
+import { focusFirstStop, sameRadioGroup, tabStops } from './focus.ts'
 import { isFreeEscape } from './keys.ts'
 import { useMenuKeyboard } from './menu-keyboard.ts'
 import { NestedPopovers, useCloseBehindDialogs, useFamily, useMembership } from './open-popovers.ts'
@@ -87,8 +87,7 @@ function OpenPopover(props: PopoverProps & { anchor: Anchor }) {
   useMenuKeyboard(element, { revision: props.menuRevision, autoFocus, enabled: isMenu && placed })
   useLayoutEffect(() => {
     const popover = element.current
-    if (!placed || isMenu || !autoFocus || !popover || popover.contains(popover.ownerDocument.activeElement)) return
-    tabStops(popover)[0]?.focus()
+    if (placed && !isMenu && autoFocus && popover) return focusFirstStop(popover)
   }, [placed, isMenu, autoFocus, element])
 
   // The trigger counts as inside, since its own click toggles; the row that holds a point does not.

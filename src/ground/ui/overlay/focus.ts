@@ -12,7 +12,9 @@ export function isFocusDropped(page: Document = document): boolean {
 
 /** Moves the focus only if the focused element was removed. */
 export function focusIfDropped(element: HTMLElement | null | undefined): void {
-  if (element && isFocusDropped(element.ownerDocument)) element.focus()
+  if (!element || !isFocusDropped(element.ownerDocument)) return
+  if (element.tabIndex < 0) element.tabIndex = -1 // without the attribute, a heading takes no focus
+  element.focus()
 }
 
 export const canTakeFocusBack = (element: Element | null): element is HTMLElement =>
@@ -37,4 +39,17 @@ export function onePerRadioGroup(candidates: HTMLElement[]): HTMLElement[] {
     return group.find((other) => other.checked) ?? group[0]
   }
   return candidates.filter((candidate) => !isNamedRadio(candidate) || stopOfGroup(candidate) === candidate)
+}
+
+/** Focuses the first Tab stop, or `root` until content with one arrives. Returns the function that ends the waiting. */
+export function focusFirstStop(root: HTMLElement): () => void {
+  const focused = () => root.ownerDocument.activeElement
+  const enter = () => (tabStops(root)[0] ?? root).focus()
+  const arrivals = new MutationObserver(() => {
+    if (focused() === root) enter()
+    if (focused() !== root) arrivals.disconnect()
+  })
+  if (focused() === root || !root.contains(focused())) enter()
+  arrivals.observe(root, { childList: true, subtree: true })
+  return () => arrivals.disconnect()
 }

@@ -169,6 +169,20 @@ test('a failed send is retried under its nonce, and discarded only after a quest
   expect(screen.queryByText('only copy')).toBeNull()
 })
 
+test('a sent message stays the row that waited, so that it is not read out again', () => {
+  const dms = holding([1])
+  const clientNonce = dms.write('hello')
+  const thread = open(dms)
+  const row = () => screen.getByText('hello').closest('article')
+  const waiting = row()
+  thread.hear({ type: 'dm', message: ownMessageAt(2, { body: 'hello', clientNonce }) })
+  expect([row()?.dataset.mid, row() === waiting]).toEqual(['m2', true])
+
+  const messages = [messageAt(1), ownMessageAt(2, { body: 'hello', editedAt: 3 })]
+  thread.hear({ type: 'dm-history', withUserId: 'ada', messages, hasMore: false })
+  expect([screen.getAllByText('(edited)').length, row() === waiting]).toEqual([1, true])
+})
+
 test('after an outage the divider waits for the missed messages, and outlasts the deletion of the first', () => {
   const dms = holding([1, 2, 3])
   dms.connect()

@@ -7,7 +7,13 @@ import { useBlockedIds } from '../../../domains/friends/index.ts'
 import { groupLabel } from '../../../domains/groups/index.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import { EmptyState } from '../../../ground/ui/panes/index.ts'
-import { MessageBubble, type MessageSender, type PendingBubble, SeenByRow } from '../../../widgets/messages/index.ts'
+import {
+  MessageBubble,
+  type MessageSender,
+  type PendingBubble,
+  SeenByRow,
+  useRowKeys,
+} from '../../../widgets/messages/index.ts'
 import { useProfileViewer } from '../../../widgets/people/index.ts'
 import {
   AwaitingHistory,
@@ -74,6 +80,7 @@ export function GroupThread(props: GroupThreadProps) {
 function GroupRows(props: GroupThreadProps & { t: ThreadScaffold; people: People; waiting: readonly PendingBubble[] }) {
   const { t, group, people } = props
   const rows = useThreadRows(t.drawn, props.waiting)
+  const keyOf = useRowKeys()
   const rowProps = useRowProps(props, t, people.mentionCandidates)
   const blockedIds = useBlockedIds()
   const { openProfile } = useProfileViewer()
@@ -86,7 +93,7 @@ function GroupRows(props: GroupThreadProps & { t: ThreadScaffold; people: People
   return rows.map((row) => {
     const { m } = row
     return (
-      <Fragment key={m.id}>
+      <Fragment key={keyOf(m)}>
         {row.dividerLabel && <DayDivider label={row.dividerLabel} />}
         {m.kind === 'call' ? (
           <EventLine icon={Phone} messageId={m.id}>

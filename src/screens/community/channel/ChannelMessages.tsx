@@ -12,6 +12,7 @@ import {
   pendingRowProps,
   SeenByRow,
   usePendingActions,
+  useRowKeys,
 } from '../../../widgets/messages/index.ts'
 import {
   blockedRowProps,
@@ -41,6 +42,7 @@ export function ChannelMessages(props: ChannelMessagesProps) {
   const { t, privateReplies, reads, authors, perms, actions } = props
   const { selfId } = t
   const rows = useRows(props)
+  const keyOf = useRowKeys()
   const blockedIds = useBlockedIds()
   const pendingActions = usePendingActions(actions.onRetryFailedSend, actions.onDiscardFailedSend)
   const last = t.drawn.messages.at(-1)
@@ -80,7 +82,7 @@ export function ChannelMessages(props: ChannelMessagesProps) {
   }
 
   return rows.map((row) => (
-    <Fragment key={privateReplies.includes(row.m) ? `private:${row.m.id}` : row.m.id}>
+    <Fragment key={privateReplies.includes(row.m) ? `private:${row.m.id}` : keyOf(row.m)}>
       {row.dividerLabel && <DayDivider label={row.dividerLabel} />}
       {bubbleOf(row)}
       {row.m === last && seenBy.length > 0 && <SeenByRow members={seenBy} />}

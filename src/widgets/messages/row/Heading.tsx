@@ -15,11 +15,25 @@ const SENT_TITLE = 'Delivered — this copy clears when you return to the presen
 
 const profileOpener = ({ sender, onOpenProfile }: Row) => sender && onOpenProfile && (() => onOpenProfile(sender))
 
-/** The avatar beside a header line; beside any other row, its time. */
-export const Gutter = ({ row }: { row: Row }) => (
-  <div className="group-msg-gutter">
-    {!row.collapsed && (row.showsHead ? <Portrait row={row} /> : <HoverTime row={row} />)}
+/** The avatar beside a header line; beside any other row, its time and, unseen, its writer. */
+export const Gutter = ({ row, id }: { row: Row; id: string }) => (
+  <div id={id} className="group-msg-gutter">
+    {!row.collapsed && (row.showsHead ? <Portrait row={row} /> : <Byline row={row} />)}
   </div>
+)
+
+const Byline = ({ row }: { row: Row }) => (
+  <>
+    {!row.unopened && <span className="sr">{row.senderName}</span>}
+    <HoverTime row={row} />
+  </>
+)
+
+/** Silent, since it takes the place of a send state that was read out. */
+const SentAt = ({ m, className }: { m: Row['m']; className?: string }) => (
+  <time className={className} aria-live="off" title={m.secret?.sentFrom}>
+    {timeLabel(m.ts)}
+  </time>
 )
 
 function Portrait({ row }: { row: Row }) {
@@ -47,13 +61,7 @@ function Portrait({ row }: { row: Row }) {
 }
 
 function HoverTime({ row: { m, send } }: { row: Row }) {
-  if (!send) {
-    return (
-      <time className="group-msg-time-hover" title={m.secret?.sentFrom}>
-        {timeLabel(m.ts)}
-      </time>
-    )
-  }
+  if (!send) return <SentAt m={m} className="group-msg-time-hover" />
   const Icon = send.status === 'sent' ? Check : Clock
   return (
     <span className="group-msg-time-hover send-state" title={send.label}>
@@ -113,7 +121,7 @@ function Author({ row, attended }: HeadLineProps) {
 }
 
 function When({ row: { m, send } }: { row: Row }) {
-  if (!send) return <time title={m.secret?.sentFrom}>{timeLabel(m.ts)}</time>
+  if (!send) return <SentAt m={m} />
   const Icon = SEND_ICON[send.status]
   return (
     <span className="send-state" role="status" title={send.status === 'sent' ? SENT_TITLE : send.label}>

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import type { PresenceStatus } from '../../../../shared/frames/index.ts'
 import { serverPictureUrl } from '../../../ground/prefs/index.ts'
 import { classNames, IconButton } from '../../../ground/ui/controls/index.ts'
-import { Avatar, usePictureFailure } from '../../../ground/ui/identity/index.ts'
+import { Avatar, HostedPicture, usePictureFailure } from '../../../ground/ui/identity/index.ts'
 import { Modal } from '../../../ground/ui/overlay/index.ts'
 import styles from './ProfileCard.module.css'
 
@@ -71,6 +71,6 @@ const AvatarViewer = ({ name, url, onBroken, onClose }: AvatarViewerProps) => (
     <div className={styles.viewerBar}>
       <IconButton icon={X} label="Close" onClick={onClose} />
     </div>
-    <img src={serverPictureUrl(url)} alt={name} draggable={false} onError={onBroken} />
+    <HostedPicture src={serverPictureUrl(url)} alt={name} onFail={onBroken} />
   </Modal>
 )

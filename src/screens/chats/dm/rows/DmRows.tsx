@@ -7,7 +7,12 @@ import { useSameRecord, useStable } from '../../../../ground/state/latest.ts'
 import { useMidnightRefresh } from '../../../../ground/state/midnight.ts'
 import { useOnce } from '../../../../ground/state/store.ts'
 import type { MentionCandidate } from '../../../../widgets/composer/index.ts'
-import { MessageBubble, type MessageSender, type PendingBubble } from '../../../../widgets/messages/index.ts'
+import {
+  MessageBubble,
+  type MessageSender,
+  type PendingBubble,
+  useRowKeys,
+} from '../../../../widgets/messages/index.ts'
 import { useProfileViewer } from '../../../../widgets/people/index.ts'
 import { DayDivider, newMessagesLabel, type ThreadScaffold } from '../../../../widgets/thread/index.ts'
 import { EventLine, RowTime } from '../../frame/EventLine.tsx'
@@ -29,6 +34,7 @@ interface DmRowsProps extends DmThreadProps {
 export function DmRows(props: DmRowsProps) {
   const { t, marker } = props
   const rows = useTimeline(props)
+  const keyOf = useRowKeys()
   const draw = useRowDrawing(props)
   const receipts = { ...props, messages: t.drawn.messages, parked: t.drawn.hasMoreNewer }
   const seen = dmSeenMarker(receipts)
@@ -36,7 +42,7 @@ export function DmRows(props: DmRowsProps) {
   return (
     <>
       {rows.map((row) => (
-        <Fragment key={row.key}>
+        <Fragment key={row.item.t === 'dm' ? keyOf(row.item.m) : row.key}>
           {row.dividerLabel && <DayDivider label={row.dividerLabel} />}
           {row.isMarker && <p className="unread-divider">{newMessagesLabel(marker.count)}</p>}
           {draw(row)}
