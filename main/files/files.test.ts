@@ -33,6 +33,7 @@ function setUp() {
 test.each([
   ['photo', 'image/jpeg', 'photo.jpeg'],
   ['photo.png', 'image/jpeg', 'photo.png'],
+  ['photo.hta', 'image/png', 'photo.hta.png'],
   ['../../x', undefined, '_.._x'],
   [' . .', undefined, 'received-file'],
   [7, 'image/gif', 'received-file.gif'],
@@ -55,6 +56,15 @@ test('a save goes on where it stopped, and is found again after a restart', asyn
   await expect(saves.open(id, true)).rejects.toThrow('unknown save target')
   await grant()
   expect(desktop.askForPath.mock.calls.flat()).toEqual(['plan.pdf', target])
+})
+
+test('a save goes on only after what its last attempt still writes', async () => {
+  const { saves, writing } = setUp()
+  const id = await writing('')
+  const slowly = saves.append(id, Buffer.alloc(32 * 2 ** 20))
+  void saves.abort(id, false)
+  expect(await saves.open(id, true)).toBe(32 * 2 ** 20)
+  await slowly
 })
 
 test("two saves to one target touch neither each other's bytes nor another program's part file", async () => {

@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { open, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, parse } from 'node:path'
-import { stripNameInvisible, TRAILING_EXT_RE } from '../../shared/media/file-names.ts'
+import { stripNameInvisible, viewableFileName } from '../../shared/media/file-names.ts'
 import { extForMime } from '../../shared/media/store-names.ts'
 import { cutText } from '../../shared/text.ts'
 import { createChain } from '../session/chain.ts'
@@ -50,7 +50,7 @@ const cleanStem = (name: string) =>
 
 function withExtension(stem: string, mime: string): string {
   const ext = extForMime(mime)
-  return TRAILING_EXT_RE.test(stem) || ext === 'bin' ? stem : `${stem}.${ext}`
+  return ext === 'bin' ? stem : viewableFileName(stem, ext)
 }
 
 /** The name that the save dialog suggests. A long one keeps its extension. */

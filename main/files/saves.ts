@@ -20,6 +20,8 @@ interface SaveGrant {
   /** The file that this grant created to grow in. No other grant or program knows of it. */
   part?: string
   writer?: FileHandle
+  /** The writer before, which closes only when its last write has ended. */
+  closing?: Promise<unknown>
   /** Set once the file is whole, and on its way to its place. */
   finishing?: Promise<void>
 }
@@ -43,9 +45,10 @@ function failPlainly(error: unknown): never {
 }
 
 async function closeWriter(grant: SaveGrant) {
-  const { writer } = grant
+  const { writer, closing } = grant
   grant.writer = undefined
-  await closeQuietly(writer)
+  grant.closing = Promise.all([closing, closeQuietly(writer)])
+  await grant.closing
 }
 
 /** Without its grant, nothing could ever continue a part file. */

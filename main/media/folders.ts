@@ -6,6 +6,9 @@ import { remove, statOf } from '../files/disk.ts'
 /** The store holds plaintext, so its folders are the user's alone. */
 const OWNER_ONLY_FOLDER = 0o700
 
+/** One after the other, a store of many thousand items would take minutes to clear. */
+const FILES_AT_ONCE = 32
+
 const MEDIA_STORE_DIRS = {
   own: 'own',
   received: 'received',
@@ -29,11 +32,18 @@ export const tallyOf = (files: readonly FoundFile[]): MediaTally => ({
   bytes: files.reduce((sum, { size }) => sum + size, 0),
 })
 
+async function forAll<Item, Result>(items: readonly Item[], step: (item: Item) => Promise<Result>): Promise<Result[]> {
+  const results: Result[] = []
+  for (let at = 0; at < items.length; at += FILES_AT_ONCE) {
+    results.push(...(await Promise.all(items.slice(at, at + FILES_AT_ONCE).map(step))))
+  }
+  return results
+}
+
 /** Counts only the files that did go. */
 export async function removeAll(files: readonly FoundFile[]): Promise<MediaTally> {
-  const removed: FoundFile[] = []
-  for (const file of files) if (await remove(file.path)) removed.push(file)
-  return tallyOf(removed)
+  const gone = await forAll(files, ({ path }) => remove(path))
+  return tallyOf(files.filter((_, at) => gone[at]))
 }
 
 export type Folders = ReturnType<typeof foldersAt>
@@ -52,15 +62,12 @@ export function foldersAt(root: string) {
 
   /** The regular files directly in these folders. */
   async function filesIn(...folders: Folder[]): Promise<FoundFile[]> {
-    const found: FoundFile[] = []
-    for (const folder of folders) {
-      for (const name of await namesIn(folder)) {
-        const path = pathOf(folder, name)
-        const status = await statOf(path)
-        if (status?.isFile()) found.push({ path, size: status.size, modifiedAt: status.mtimeMs })
-      }
-    }
-    return found
+    const names = await Promise.all(folders.map(namesIn))
+    const paths = folders.flatMap((folder, at) => names[at]?.map((name) => pathOf(folder, name)) ?? [])
+    const found = await forAll(paths, async (path) => ({ path, status: await statOf(path) }))
+    return found.flatMap(({ path, status }) =>
+      status?.isFile() ? [{ path, size: status.size, modifiedAt: status.mtimeMs }] : [],
+    )
   }
 
   return { pathOf, namesIn, placeFor, filesIn }

@@ -1,7 +1,9 @@
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, statSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, statSync, truncateSync, utimesSync, writeFileSync } from 'node:fs'
+import { open } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { DAY_MS } from '../../shared/days.ts'
 import { manualClock } from '../../shared/manual-clock.ts'
 import { playedCopies } from '../files/test-copies.ts'
@@ -72,6 +74,14 @@ test('an unsent copy can be read only from the quarantine, for a week', async ()
   expect(names('quarantine')).toEqual([])
 })
 
+test('an unsent copy that is too large for a report goes at once', async () => {
+  const { media, root, names, plant } = setUp()
+  plant('received/m.file')
+  truncateSync(join(root, 'received/m.file'), 32 * 2 ** 20 + 1)
+  await media.unsent(['m'], true)
+  expect(['received', 'quarantine'].flatMap(names)).toEqual([])
+})
+
 test('no write that is under way or comes later brings an unsent item back', async () => {
   const { media, clock, names } = setUp()
   const { id } = await media.writeResume(...announce('m'))
@@ -106,6 +116,19 @@ test('after a restart a partial goes on, and what was staged is gone', async () 
   await media.writeFinish(id)
   await media.write('p', 'png', BYTES, 'own')
   expect([offset, ...['received', '.staging', '.direct-partial'].flatMap(names)]).toEqual([2, 'm.file'])
+})
+
+test('a receive that begins while the same item is being filed leaves the whole item alone', async () => {
+  const { media, root } = setUp()
+  const anyFile = await open(import.meta.filename)
+  await anyFile.close()
+  const syncing = vi.spyOn(Object.getPrototypeOf(anyFile), 'sync').mockImplementationOnce(() => sleep(50))
+  onTestFinished(() => syncing.mockRestore())
+  const { id } = await media.writeResume(...announce('m'))
+  await media.writeAppend(id, BYTES)
+  const [, again] = await Promise.all([media.writeFinish(id), media.writeResume(...announce('m'))])
+  await media.writeAppend(again.id, BYTES.subarray(0, 2))
+  expect(statSync(join(root, 'received/m.file')).size).toBe(6)
 })
 
 test('the ninth write ends the one that was used longest ago', async () => {

@@ -5,7 +5,7 @@ import { type FileHandle, open } from 'node:fs/promises'
 import { DAY_MS } from '../../shared/days.ts'
 import { SHA256_HEX_RE } from '../../shared/media/store-names.ts'
 import { chunkOf } from '../files/chunk.ts'
-import { closeQuietly, hashOfFile, remove, statOf } from '../files/disk.ts'
+import { closeQuietly, hashOfFile, remove, statOf, succeeds } from '../files/disk.ts'
 import { IdleTable } from '../files/idle-table.ts'
 import { OWNER_ONLY } from '../state-file.ts'
 import { unsentError } from './filing.ts'
@@ -36,6 +36,8 @@ interface OpenPart {
 interface WriteSession extends Announced, OpenPart {
   partial: boolean
 }
+
+type LastStep = (session: WriteSession) => Promise<unknown>
 
 function announced(...[mediaId, ext, origin, bytes, sha256]: Announcement): Announced {
   const item = requirePlacedItem(mediaId, ext, origin)
@@ -85,6 +87,8 @@ export class Writes {
   readonly #writeSessions: IdleTable<WriteSession>
   /** The partials that a resume is about to open. */
   readonly #resuming = new Set<string>()
+  /** The last steps of writes that have left the table, and may still need their part. */
+  readonly #endings = new Set<{ part: string; ended: Promise<unknown> }>()
 
   constructor(parts: StoreParts) {
     this.#parts = parts
@@ -107,6 +111,7 @@ export class Writes {
     try {
       // The file never has two writers.
       await this.#end(keepWrite, (session) => session.part === part)
+      await Promise.all([...this.#endings].map((ending) => ending.part === part && ending.ended))
       await this.prunePartials()
       await folders.placeFor('partials', partialName(item.mediaId))
       const opened = (await openKept(part, item.expected, clock.now())) ?? (await openEmpty(part))
@@ -132,29 +137,18 @@ export class Writes {
 
   /** After a failure the bytes are gone, also those of a partial. */
   async finish(id: unknown): Promise<void> {
-    const session = known(this.#writeSessions.take(id))
-    const { handle, written, expected, hash, sha256, part } = session
-    try {
-      if (written !== expected || (await sizeOf(handle)) !== expected) throw new Error('media payload incomplete')
-      if (hash.digest('hex') !== sha256) throw new Error('media hash mismatch')
-      await handle.sync()
-      await handle.close()
-      await this.#parts.filing.file(part, session, this.#parts.unsent.wasUnsentThisRun)
-    } catch (error) {
-      await abortWrite(session)
-      throw error
-    }
+    await this.#leave(known(this.#writeSessions.take(id)), (session) => this.#file(session))
   }
 
   async abort(id: unknown): Promise<void> {
     const session = this.#writeSessions.take(id)
-    if (session) await abortWrite(session)
+    if (session) await this.#leave(session, abortWrite)
   }
 
   /** Only a resumable write keeps its bytes. */
   async keep(id: unknown): Promise<void> {
     const session = this.#writeSessions.take(id)
-    if (session) await keepWrite(session)
+    if (session) await this.#leave(session, keepWrite)
   }
 
   closeAll(): Promise<void> {
@@ -195,15 +189,41 @@ export class Writes {
     )
   }
 
+  async #file(session: WriteSession): Promise<void> {
+    const { handle, written, expected, hash, sha256, part } = session
+    try {
+      if (written !== expected || (await sizeOf(handle)) !== expected) throw new Error('media payload incomplete')
+      if (hash.digest('hex') !== sha256) throw new Error('media hash mismatch')
+      await handle.sync()
+      await handle.close()
+      await this.#parts.filing.file(part, session, this.#parts.unsent.wasUnsentThisRun)
+    } catch (error) {
+      await abortWrite(session)
+      throw error
+    }
+  }
+
   async #add(session: WriteSession): Promise<string> {
     const evicted = this.#writeSessions.makeRoom(MAX_WRITE_SESSIONS, WRITE_SESSION_TTL_MS)
     const id = this.#writeSessions.add(session)
-    await Promise.all(evicted.map(keepWrite))
+    await Promise.all(evicted.map((one) => this.#leave(one, keepWrite)))
     return id
   }
 
-  async #end(how: (session: WriteSession) => Promise<unknown>, matches: (session: WriteSession) => boolean) {
-    await Promise.all(this.#writeSessions.takeAll(matches).map(how))
+  async #end(how: LastStep, matches: (session: WriteSession) => boolean) {
+    await Promise.all(this.#writeSessions.takeAll(matches).map((session) => this.#leave(session, how)))
+  }
+
+  /** For every write that was taken out of the table. The next one to the same part waits for it. */
+  async #leave(session: WriteSession, how: LastStep) {
+    const step = how(session)
+    const ending = { part: session.part, ended: succeeds(step) }
+    this.#endings.add(ending)
+    try {
+      await step
+    } finally {
+      this.#endings.delete(ending)
+    }
   }
 
   async #refuseIfUnsent(mediaId: string) {

@@ -1,8 +1,10 @@
 import { randomBytes } from 'node:crypto'
 import { expect, test } from 'vitest'
+import { MAX_MEDIA_FILE_BYTES } from '../../shared/limits.ts'
+import { ciphertextTotalSize, DEFAULT_CHUNK_SIZE } from '../../shared/media/layout.ts'
 import { answersTo } from '../testing/community-scene.ts'
 import { must } from '../testing/controls/owner.ts'
-import { answerOf, withMedia } from '../testing/media-device.ts'
+import { answerOf, uploadRequest, withMedia } from '../testing/media-device.ts'
 import { openRoomClient } from '../testing/room-client.ts'
 import { scene } from '../testing/scene.ts'
 
@@ -40,6 +42,17 @@ test('a device receives two items at a time, in rooms for the two devices, and t
   await a.close()
   await answersTo(await device(ben), statusOf(mediaId))
   expect(await b.takeOnly('media-session')).toMatchObject([{ mediaId, role: 'send', toOwn: true }])
+})
+
+test('a Direct-only note may be no larger than one on the server, since devices take it unasked', async () => {
+  const { a, ben } = await directScene()
+  const request = uploadRequest(`dm:${ben.id}`, randomBytes(9), { retention: 'direct' })
+  const bytes = MAX_MEDIA_FILE_BYTES + 1
+  const ask = (kind: 'file' | 'voice') => {
+    const size = { bytes, cipherSize: ciphertextTotalSize(bytes, DEFAULT_CHUNK_SIZE) }
+    return { ...request, items: request.items.map((item) => ({ ...item, kind, mime: 'audio/webm', ...size })) }
+  }
+  expect(await answersTo(a, ask('file'), ask('voice'))).toMatchObject([{ tier: 'direct' }, { reason: 'too-large' }])
 })
 
 test('a file waits for a request, goes on after a failure or a restart, and ends with its last holder', async () => {

@@ -40,6 +40,8 @@ export type Item = Frozen<{
   sha256: string
   tier: Tier
   createdAt: number
+  /** Until then it can be uploaded. */
+  grantedUntil?: number
   /** Until a message names it. */
   terms?: KeyTerms
   messageId?: string
@@ -87,9 +89,11 @@ export function deleteItem(ctx: Context, mediaId: string): void {
 
 export function sweepItems(ctx: Context): void {
   const now = ctx.clock.now()
-  for (const { mediaId, messageId, createdAt, copy, deletedAt = now } of items(ctx).values()) {
+  for (const { mediaId, messageId, createdAt, grantedUntil = createdAt, copy, deletedAt = now } of items(
+    ctx,
+  ).values()) {
     if (copy && copy.until <= now) dropCopy(ctx, mediaId)
-    const isAbandoned = !messageId && now - createdAt > UNNAMED_KEPT_MS
+    const isAbandoned = !messageId && now - grantedUntil > UNNAMED_KEPT_MS
     if (isAbandoned) removeObject(ctx, mediaId)
     if (isAbandoned || now - deletedAt > DELETED_KEPT_MS) items(ctx).delete(mediaId)
   }

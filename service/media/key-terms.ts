@@ -1,5 +1,6 @@
 // How the key of a new object must travel, and whether it did.
 import type { EpochGrant, EpochSeal, KeyWrap, MediaDevice } from '../../shared/frames/index.ts'
+import { MAX_FRAME_BYTES } from '../../shared/limits.ts'
 import { MEDIA_WRAPS_MAX_PER_OBJECT } from '../../shared/media/wrap-formats.ts'
 import type { Seat } from '../chat/kinds.ts'
 import type { Context } from '../core/context.ts'
@@ -9,7 +10,11 @@ import { devicesAt } from './access.ts'
 import { epochId, epochs } from './epoch-records.ts'
 import { grantEpoch } from './epochs.ts'
 import { type Item, items, type KeyTerms, type ServerCopy } from './items.ts'
-import { deviceWithKey, storeWraps } from './keyring.ts'
+import { type DeviceKey, deviceWithKey, storeWraps } from './keyring.ts'
+
+const WRAP_BYTES = 200 // in a frame, with its ids
+const OTHER_BYTES = 64 * 2 ** 10 // the message itself
+const WRAPS_PER_FRAME = Math.floor((MAX_FRAME_BYTES - OTHER_BYTES) / WRAP_BYTES)
 
 export interface KeyOffer {
   terms: KeyTerms
@@ -23,15 +28,22 @@ export interface ObjectKey {
   wraps?: KeyWrap[]
 }
 
+/** For how many devices one frame can carry the keys of so many objects. */
+export const devicesPerFrame = (objects: number): number => Math.floor(WRAPS_PER_FRAME / objects)
+
 /** `epochKeyId`: the uploader's device key, if it can use a channel's epoch. */
-export function offerKeyTerms(ctx: Context, seat: Seat, epochKeyId: string | undefined): KeyOffer {
-  const all = devicesAt(ctx, seat).map(({ keyId, pub }) => ({ keyId, pub }))
+export function offerKeyTerms(ctx: Context, seat: Seat, epochKeyId: string | undefined, objects: number): KeyOffer {
+  const isOthers = ({ userId }: DeviceKey) => Number(userId !== seat.userId)
+  const ownFirst = devicesAt(ctx, seat).sort((a, b) => isOthers(a) - isOthers(b))
+  const all = ownFirst.map(({ keyId, pub }) => ({ keyId, pub }))
   if (all.length === 0) return { terms: { form: 'plain' }, fields: {} }
+  // Those that aren't listed ask for a wrap.
   if (seat.kind.name === 'channel' && epochKeyId && ctx.settings.features.mediaEpochs) {
     const epoch = grantEpoch(ctx, seat.threadKey, all, epochKeyId)
-    return { terms: { form: 'seal', epoch: epoch.epoch }, fields: { epoch } }
+    const devices = epoch.devices.slice(0, devicesPerFrame(1))
+    return { terms: { form: 'seal', epoch: epoch.epoch }, fields: { epoch: { ...epoch, devices } } }
   }
-  const devices = all.slice(0, MEDIA_WRAPS_MAX_PER_OBJECT) // the others ask for a wrap
+  const devices = all.slice(0, Math.min(MEDIA_WRAPS_MAX_PER_OBJECT, devicesPerFrame(objects)))
   return { terms: { form: 'wraps', keyIds: devices.map(({ keyId }) => keyId) }, fields: { devices } }
 }
 

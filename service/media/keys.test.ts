@@ -1,12 +1,16 @@
 import { randomBytes } from 'node:crypto'
 import { expect, test } from 'vitest'
-import { b64UrlToBytes } from '../../shared/base64url.ts'
-import { openWrapToEnvelope, rewrap } from '../../shared/media/device-wrap.ts'
-import { cmkWrapForDevice } from '../../shared/media/sealing.ts'
+import { b64UrlToBytes, bytesToB64Url } from '../../shared/base64url.ts'
+import { MAX_FRAME_BYTES } from '../../shared/limits.ts'
+import { generateCmk } from '../../shared/media/channel-keys.ts'
+import { createEncryptor } from '../../shared/media/chunks.ts'
+import { generateDeviceKeyPair, openWrapToEnvelope, rewrap } from '../../shared/media/device-wrap.ts'
+import { cmkWrapForDevice, mintEpochWraps, sealSendWraps } from '../../shared/media/sealing.ts'
 import { reserveDoneFrame } from '../../shared/media/send-keys.ts'
 import { answersTo, communityScene } from '../testing/community-scene.ts'
 import { must } from '../testing/controls/owner.ts'
 import { answerOf, putEncrypted, uploadRequest, withMedia } from '../testing/media-device.ts'
+import { devicesPerFrame } from './key-terms.ts'
 
 const PICTURE = randomBytes(300)
 
@@ -116,6 +120,20 @@ test('a report keeps the server’s copy, for its reporter alone, and is asked f
   ])
   await answersTo(a, { type: 'dm-delete', messageId })
   expect(await service.evidence()).toEqual([PICTURE])
+})
+
+test('a frame has room for the keys of all devices that a grant lists', async () => {
+  const [keyId, mediaId] = ['k'.repeat(15), 'm'.repeat(15)]
+  const device = { keyId, pub: bytesToB64Url(generateDeviceKeyPair().publicKey) }
+  const { keyEnvelope } = createEncryptor({ transferId: mediaId })
+  const forObject = JSON.stringify(await sealSendWraps([{ mediaId, keyEnvelope }], [device])).length
+  const forEpoch = JSON.stringify(
+    await mintEpochWraps({ channelId: 'c', epoch: 0, cmk: generateCmk() }, [device]),
+  ).length
+  for (const objects of [1, 10]) {
+    const wraps = objects * devicesPerFrame(objects)
+    expect(wraps * Math.max(forObject, forEpoch)).toBeLessThan(MAX_FRAME_BYTES - 50_000)
+  }
 })
 
 test('a reader who was not granted an epoch can’t commit its key', async () => {

@@ -1,8 +1,11 @@
 import { randomBytes } from 'node:crypto'
+import { once } from 'node:events'
+import { request as httpRequest } from 'node:http'
 import { expect, test } from 'vitest'
 import { HOUR_MS } from '../../shared/days.ts'
 import type { SendExtra } from '../../shared/frames/index.ts'
 import { MAX_MEDIA_FILE_BYTES, MAX_MEDIA_IMAGE_BYTES } from '../../shared/limits.ts'
+import { ciphertextTotalSize, DEFAULT_CHUNK_SIZE } from '../../shared/media/layout.ts'
 import { PERM } from '../../shared/permissions.ts'
 import { startService } from '../index.ts'
 import { answersTo, communityScene } from '../testing/community-scene.ts'
@@ -128,6 +131,23 @@ test('the storage takes the granted size until the send, serves ranges, and keep
   const again = await startService({ dataDir, clock })
   expect(await again.storedObjects()).toHaveLength(1)
   await again.close()
+})
+
+test('an address lasts as long as all uploads of its request may take, and an upload in progress keeps it', async () => {
+  const { a, b, ada, clock, toBen } = await twoFriends()
+  const request = uploadRequest(toBen, PICTURE)
+  const bytes = MAX_MEDIA_FILE_BYTES
+  const large = { kind: 'file' as const, bytes, cipherSize: ciphertextTotalSize(bytes, DEFAULT_CHUNK_SIZE) }
+  const items = request.items.flatMap((item) => [item, { ...item, ...large }])
+  const { url = '' } = (await answerOf(a, { ...request, items }, 'media-upload-grant')).items[0] ?? {}
+  clock.advance(2 * HOUR_MS)
+  const put = httpRequest(url, { method: 'PUT', headers: { 'content-length': 316, expect: '100-continue' } })
+  put.flushHeaders()
+  await once(put, 'continue')
+  clock.advance(HOUR_MS)
+  await answerOf(b, uploadRequest(`dm:${ada.id}`, PICTURE), 'media-upload-grant')
+  put.end(new Uint8Array(316))
+  expect(await once(put, 'response')).toMatchObject([{ statusCode: 200 }])
 })
 
 test('an upload waits a day for its message, and a copy lasts as long as its tier', async () => {

@@ -111,7 +111,7 @@ function reserve(ctx: Context, caller: Caller, { mediaId }: { mediaId: string })
 
   dropReserve(ctx, wanted.request)
   const reserveId = newId(ctx, 'r')
-  const { terms, fields } = offerKeyTerms(ctx, wanted.seat, wanted.keyId)
+  const { terms, fields } = offerKeyTerms(ctx, wanted.seat, wanted.keyId, 1)
   updateRow(requests(ctx), mediaId, { reserve: { reserveId, sessionId, terms, grantedAt: ctx.clock.now() } })
   const upload = grantUpload(ctx, reserveId, ciphertextTotalSize(wanted.item.bytes, DEFAULT_CHUNK_SIZE))
   caller.send({ type: 'media-reserve-grant', mediaId, reserveId, ...upload, ...fields })

@@ -12,7 +12,13 @@ import {
   MAX_MEDIA_FILE_BYTES,
   MAX_MEDIA_IMAGE_BYTES,
 } from '../../shared/limits.ts'
-import { isVideoMime, isVoiceMime, PREPARABLE_MIMES } from '../../shared/media/attachments.ts'
+import {
+  isKnownAttachmentKind,
+  isVideoMime,
+  isVoiceMime,
+  NOTE_ATTACHMENT_KINDS,
+  PREPARABLE_MIMES,
+} from '../../shared/media/attachments.ts'
 import { MEDIA_DIRECT, MEDIA_RETENTION_TIERS, RETENTION_PICKS } from '../../shared/media/retention.ts'
 import type { Seat } from '../chat/kinds.ts'
 import { attemptLimit } from '../core/attempts.ts'
@@ -20,7 +26,7 @@ import { flag, id, listOf, oneOf, optional, shaped, textUpTo } from '../core/che
 import { type Context, newId } from '../core/context.ts'
 import { type Domain, on } from '../core/domain.ts'
 import type { Caller } from '../core/peers.ts'
-import { grantUpload, isUploaded, UPLOAD_LIFE_MS } from '../storage/addresses.ts'
+import { grantUpload, isUploaded } from '../storage/addresses.ts'
 import { updateRow } from '../store/table.ts'
 import { mayAttach, seatByRef } from './access.ts'
 import { byteCount, fitsCipherSize, mime, sha256 } from './checks.ts'
@@ -49,16 +55,22 @@ const totalOf = (list: readonly { bytes: number }[]) => list.reduce((sum, { byte
 /** An upload counts from its grant, or many requests at once could pass the quota together. */
 function takesRoom(ctx: Context, item: Item): boolean {
   if (item.messageId || item.tier === MEDIA_DIRECT) return copyOf(ctx, item) !== undefined
-  return ctx.clock.now() - item.createdAt < UPLOAD_LIFE_MS || isUploaded(ctx, item.mediaId)
+  return ctx.clock.now() < (item.grantedUntil ?? 0) || isUploaded(ctx, item.mediaId)
 }
 
 const usedBy = (ctx: Context, userId: string) => totalOf(itemsOf(ctx, userId).filter((item) => takesRoom(ctx, item)))
 
+/** A device takes a friend's notes unasked, so they stay small in every tier. */
+function maxBytesOf({ kind }: UploadRequestItem, isDirect: boolean): number {
+  if (!kind) return MAX_MEDIA_IMAGE_BYTES
+  const isNote = isKnownAttachmentKind({ kind }, NOTE_ATTACHMENT_KINDS)
+  return isDirect && !isNote ? MAX_DIRECT_FILE_BYTES : MAX_MEDIA_FILE_BYTES
+}
+
 function faultOfItem(ctx: Context, item: UploadRequestItem, isDirect: boolean): UploadRefusedReason | undefined {
   const { feature, takes } = KINDS[item.kind ?? 'image']
-  const maxFileBytes = isDirect ? MAX_DIRECT_FILE_BYTES : MAX_MEDIA_FILE_BYTES
   if (!ctx.settings.features[feature]) return 'kind-off'
-  if (item.bytes > (item.kind ? maxFileBytes : MAX_MEDIA_IMAGE_BYTES)) return 'too-large'
+  if (item.bytes > maxBytesOf(item, isDirect)) return 'too-large'
   return item.bytes > 0 && takes(item.mime) && fitsCipherSize(item.bytes, item.cipherSize) ? undefined : 'denied'
 }
 
@@ -89,7 +101,8 @@ function refusalOf(ctx: Context, seat: Seat, ask: Ask): Refusal | undefined {
 function grant(ctx: Context, caller: Caller, seat: Seat, ask: Ask) {
   const { requestId, conversationRef, retention = '30d' } = ask
   const epochKeyId = ask.epochs ? deviceKeys(ctx).get(caller.sessionId)?.keyId : undefined
-  const { terms, fields } = retention === MEDIA_DIRECT ? NO_KEYS : offerKeyTerms(ctx, seat, epochKeyId)
+  const { terms, fields } =
+    retention === MEDIA_DIRECT ? NO_KEYS : offerKeyTerms(ctx, seat, epochKeyId, ask.items.length)
   const legacy = terms.form === 'plain'
   const tier = legacy ? 'legacy' : retention
   const origin = {
@@ -98,8 +111,10 @@ function grant(ctx: Context, caller: Caller, seat: Seat, ask: Ask) {
     threadKey: seat.threadKey,
     conversationRef,
   }
+  const queued = totalOf(ask.items)
   const granted = ask.items.map(({ kind, mime, bytes, sha256, cipherSize }) => {
     const mediaId = newId(ctx, 'm')
+    const upload = retention === MEDIA_DIRECT ? undefined : grantUpload(ctx, mediaId, cipherSize, queued)
     items(ctx).set(mediaId, {
       mediaId,
       ...origin,
@@ -110,9 +125,9 @@ function grant(ctx: Context, caller: Caller, seat: Seat, ask: Ask) {
       tier,
       terms,
       createdAt: ctx.clock.now(),
+      grantedUntil: upload?.expiresAt,
     })
-    const { url, headers } = tier === MEDIA_DIRECT ? { url: '', headers: {} } : grantUpload(ctx, mediaId, cipherSize)
-    return { mediaId, url, headers }
+    return { mediaId, url: upload?.url ?? '', headers: upload?.headers ?? {} }
   })
   caller.send({ type: 'media-upload-grant', requestId, items: granted, tier, legacy, ...fields })
 }

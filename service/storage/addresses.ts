@@ -7,10 +7,13 @@ import { blobs } from './blobs.ts'
 
 export const STORAGE_PATH = '/storage/'
 export const UPLOAD_LIFE_MS = HOUR_MS
+const MIN_UPLOAD_BYTES_PER_SEC = 32 * 2 ** 10
 
 interface Address {
   key: string
   expiresAt: number
+  /** The uploads that began in time and still run. */
+  running: number
 }
 
 /** Both by the token in the address. */
@@ -19,19 +22,29 @@ export const downloadAddresses = transientTable<Address>()
 
 function issue<Row extends Address>(ctx: Context, table: Map<string, Row>, row: Row) {
   const token = newToken()
-  dropOldest(table, ({ expiresAt }) => expiresAt <= ctx.clock.now())
+  dropOldest(table, ({ expiresAt, running }) => expiresAt <= ctx.clock.now() && running === 0)
   table.set(token, row)
   return { url: ctx.settings.origin + STORAGE_PATH + token, expiresAt: row.expiresAt }
 }
 
-/** For exactly `size` bytes. The upload may be repeated until `endUploads`. */
-export const grantUpload = (ctx: Context, key: string, size: number) => ({
-  ...issue(ctx, uploadAddresses(ctx), { key, size, expiresAt: ctx.clock.now() + UPLOAD_LIFE_MS }),
-  headers: { 'content-type': 'application/octet-stream' },
-})
+/**
+ * For exactly `size` bytes. The upload may be repeated until `endUploads`. `queued` is the size of everything that the
+ * client uploads one after the other under addresses of the same moment.
+ */
+export function grantUpload(ctx: Context, key: string, size: number, queued = size) {
+  const expiresAt = ctx.clock.now() + Math.max(UPLOAD_LIFE_MS, (queued / MIN_UPLOAD_BYTES_PER_SEC) * 1000)
+  return {
+    ...issue(ctx, uploadAddresses(ctx), { key, size, expiresAt, running: 0 }),
+    headers: { 'content-type': 'application/octet-stream' },
+  }
+}
 
 export const grantDownload = (ctx: Context, key: string) =>
-  issue(ctx, downloadAddresses(ctx), { key, expiresAt: ctx.clock.now() + ctx.settings.storage.downloadLifeMs })
+  issue(ctx, downloadAddresses(ctx), {
+    key,
+    expiresAt: ctx.clock.now() + ctx.settings.storage.downloadLifeMs,
+    running: 0,
+  })
 
 /** From now on the object can't be replaced. */
 export function endUploads(ctx: Context, key: string): void {

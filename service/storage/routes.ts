@@ -29,7 +29,12 @@ async function upload(ctx: Context, request: Request): Promise<Reply> {
   // The HTTP server itself holds a body to its declared length.
   if (request.headers['content-length'] !== String(address.size)) return reply(400)
   const isStillGranted = () => [...uploadAddresses(ctx).values()].includes(address)
-  return reply((await blobs(ctx).write(address.key, request.upload, isStillGranted)) ? 200 : 403)
+  address.running++
+  try {
+    return reply((await blobs(ctx).write(address.key, request.upload, isStillGranted)) ? 200 : 403)
+  } finally {
+    address.running--
+  }
 }
 
 /** A range in another form than "bytes=5-" or "bytes=5-9" is ignored, as HTTP allows. */

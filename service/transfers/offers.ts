@@ -11,11 +11,13 @@ import { byteCount, fileName, mime, sha256 } from '../media/checks.ts'
 import { announce, close, from, isOpen, openTransfer, sentBy, sentTo, type Transfer, transfers } from './records.ts'
 
 const OPEN_FOR_MS = 7 * DAY_MS
+const UPLOADING_FOR_MS = DAY_MS // by then, the program that uploaded it has ended
 const MAX_OPEN_OFFERS = 50
 
 function expireOld(ctx: Context, userId: string) {
   for (const transfer of [...sentBy(ctx, userId), ...sentTo(ctx, userId)]) {
-    if (isOpen(transfer) && ctx.clock.now() - transfer.ts > OPEN_FOR_MS) close(ctx, transfer, 'expired')
+    const openForMs = transfer.state === 'uploading' ? UPLOADING_FOR_MS : OPEN_FOR_MS
+    if (isOpen(transfer) && ctx.clock.now() - transfer.ts > openForMs) close(ctx, transfer, 'expired')
   }
 }
 

@@ -1,10 +1,11 @@
 import { randomBytes } from 'node:crypto'
 import { expect, test } from 'vitest'
 import type { TransferMode } from '../../shared/frames/index.ts'
+import { ciphertextTotalSize, DEFAULT_CHUNK_SIZE } from '../../shared/media/layout.ts'
 import { answersTo } from '../testing/community-scene.ts'
 import { answerOf, sendThroughRelay, sha256Of } from '../testing/media-device.ts'
 import { openRoomClient } from '../testing/room-client.ts'
-import { scene } from '../testing/scene.ts'
+import { DAY_MS, scene } from '../testing/scene.ts'
 
 const FILE = randomBytes(100)
 
@@ -71,4 +72,15 @@ test('an uploaded file outlives its sender’s login and waits for the recipient
   expect((await (await fetch(address.url)).arrayBuffer()).byteLength).toBe(cipherSize)
   await answersTo(later, { type: 'file-relay-ack', transferId })
   expect([await sender.take(), await service.storedObjects()]).toEqual([[{ type: 'file-delivered', transferId }], []])
+})
+
+test('an upload that nobody goes on with ends after a day', async () => {
+  const { clock, ada, ben, device } = await scene()
+  const a = await device(ada)
+  const { transferId } = await answerOf(a, offerTo(ben, 'relay'), 'file-offer-out')
+  const cipherSize = ciphertextTotalSize(FILE.length, DEFAULT_CHUNK_SIZE)
+  await answerOf(a, { type: 'file-relay-request', transferId, cipherSize }, 'file-relay-grant')
+  clock.advance(DAY_MS + 1)
+  await device(ben)
+  expect(await a.takeOnly('file-closed')).toMatchObject([{ transferId, reason: 'expired' }])
 })

@@ -18,11 +18,21 @@ export function safeFileName(name = ''): string {
   return cutText(clean, MAX_FILE_NAME_LEN - ext.length) + ext
 }
 
-const NOTE_EXTS = new Map([
+const VIEWABLE_EXT_RE = /\.(webp|jpe?g|png|gif|bmp|avif|hei[cf]|tiff?|mp4|m4v|webm|mov|mkv|avi)$/i
+
+/** The system opens a saved copy by its extension, so a picture or video can't be called a program. */
+export const viewableFileName = (name: string, ext: string): string =>
+  VIEWABLE_EXT_RE.test(name) ? name : `${name}.${ext}`
+
+const RECORDED_EXTS = new Map([
   ['audio/webm', 'webm'],
   ['video/webm', 'webm'],
   ['audio/mp4', 'm4a'],
 ])
 
+const extOfRecording = (mime: string) => RECORDED_EXTS.get(mime) ?? 'mp4'
+
 export const noteFileName = (kind: string, mime: string): string =>
-  `${kind === 'voice' ? 'Voice message' : 'Video message'}.${NOTE_EXTS.get(mime) ?? 'mp4'}`
+  `${kind === 'voice' ? 'Voice message' : 'Video message'}.${extOfRecording(mime)}`
+
+export const videoFileName = (name: string, mime: string): string => viewableFileName(name, extOfRecording(mime))

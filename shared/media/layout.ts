@@ -4,11 +4,14 @@ export const TAG_BYTES = 16
 export const DEFAULT_CHUNK_SIZE = 512 * 2 ** 10
 
 // A reader refuses an object beyond these before it fetches anything.
-export const MAX_FILE_CHUNK_SIZE = 4 * 2 ** 20
-export const MAX_CHUNKS_PER_FILE = 1024
+const MAX_FILE_CHUNK_SIZE = 4 * 2 ** 20
+const MAX_CHUNKS_PER_FILE = 1024
 export const MAX_CHUNKS_PER_IMAGE = 512
 
 export const chunkCountForSize = (size: number, chunkSize: number): number => Math.max(1, Math.ceil(size / chunkSize))
+
+export const isReadableFile = (size: number, chunkSize: number): boolean =>
+  chunkSize <= MAX_FILE_CHUNK_SIZE && chunkCountForSize(size, chunkSize) <= MAX_CHUNKS_PER_FILE
 
 export const ciphertextTotalSize = (size: number, chunkSize: number): number =>
   size + chunkCountForSize(size, chunkSize) * TAG_BYTES

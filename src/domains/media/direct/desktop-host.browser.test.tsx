@@ -22,10 +22,12 @@ test('an item that was interrupted continues from store to store, and no end of 
   const writeId = await store.writeBegin('m', 'file', 'received', item.bytes, item.sha256)
   const held = () => writes.get(writeId)?.chunks.reduce((sum, chunk) => sum + chunk.byteLength, 0) ?? 0
   let endSession = () => {}
+  let isThereForTheNext: Promise<boolean> | undefined
   const ben = hostOf('ben', {
     ...store,
     writeFinish(id) {
       endSession()
+      isThereForTheNext = ben.hasLocal(session)
       return store.writeFinish(id)
     },
     writeResume: async () => ({ id: writeId, offset: held() }),
@@ -46,6 +48,6 @@ test('an item that was interrupted continues from store to store, and no end of 
     })
 
   expect([await attempt(0.5), ben.keptFraction('m')]).toEqual(['connection', 0.5])
-  expect([await attempt(2), await ben.hasLocal(session), ben.keptFraction('m')]).toEqual(['done', true, null])
+  expect([await attempt(2), await isThereForTheNext, ben.keptFraction('m')]).toEqual(['done', true, null])
   expect([readRange.mock.lastCall?.[3], onName.mock.lastCall]).toEqual([bytes.length / 2, ['tide.mp4']])
 })

@@ -49,6 +49,7 @@ export function createDesktopDirectHost(deps: Deps, environment?: GatewayEnviron
 
   return {
     async hasLocal(item) {
+      await partials.whenSettled(item.mediaId)
       for (const origin of originsOf(item)) if (await store.has(item.mediaId, storeExtFor(item), origin)) return true
       return false
     },

@@ -8,7 +8,7 @@ import type { DirectCallbacks, DirectHost, MediaSession } from './host.ts'
 import { createPartials } from './partials.ts'
 import { etaEstimator } from './progress.ts'
 import { StoredReceive, storedReader } from './stored-item.ts'
-import { directDeliveryLine, directLineSpoken, directTileCopy, formatEta } from './texts.ts'
+import { directDeliveryLine, directLineSpoken, directTileCopy, formatEta, messageView } from './texts.ts'
 
 const ITEM = { mediaId: 'm', kind: 'image', mime: 'image/webp', bytes: 10, sha256: 'hash', senderId: 'ada' }
 const AUTH_OK: ServerFrame = { type: 'auth-ok', self: { id: 'me', username: 'Me#1', displayName: 'Me' }, features: {} }
@@ -161,6 +161,19 @@ test.each<[Partial<DirectView>, boolean, string]>([
 ])('the card of %o', (view, self, label) => {
   const who = { senderName: '', senderOnPhoneOnly: false, self }
   expect(directTileCopy({ progress: null, ...view }, who, 0).label).toBe(label)
+})
+
+test('a message is delivered once every item has arrived', () => {
+  const item = (have: boolean[], view: Partial<DirectView> = {}): DirectView => ({
+    ...{ progress: null, delivery: have.map((delivered, at) => ({ userId: `u${at}`, delivered })), ...view },
+  })
+  const lineOf = (...items: DirectView[]) => directDeliveryLine(messageView(items), () => '', true)
+  expect([
+    lineOf(item([true, true]), item([false, true])),
+    lineOf(item([true]), item([true])),
+    lineOf(item([true]), item([false], { serving: 0.3 }), item([false], { serving: 0.8 })),
+    lineOf(item([true]), { progress: null }),
+  ]).toEqual(['Delivered to 1 of 2', 'Delivered to everyone', 'Sending 30%', null])
 })
 
 test('the sender’s line and its estimate', () => {

@@ -1,3 +1,10 @@
 export { useDirectSync } from './direct-sync.ts'
-export { type DirectWho, directCountdownUntil, directDeliveryLine, directLineSpoken, directTileCopy } from './texts.ts'
+export {
+  type DirectWho,
+  directCountdownUntil,
+  directDeliveryLine,
+  directLineSpoken,
+  directTileCopy,
+  messageView,
+} from './texts.ts'
 export { useDirectClock } from './use-direct-clock.ts'

@@ -6,26 +6,31 @@ const MAX_KEPT_ENTRIES = 500
 
 export type Partials = ReturnType<typeof createPartials>
 
-/** The interrupted receives that the store keeps. None is resumed or removed while its last bytes are being written. */
+/**
+ * The interrupted receives that the store keeps. While the last bytes of an item are being written, to keep or to file
+ * it, it is neither received again nor removed.
+ */
 export function createPartials(store: MediaStore) {
   const fractions = createMemory<number>(systemClock, MAX_KEPT_ENTRIES)
-  const keeping = new Map<string, Promise<unknown>>()
-  const whenKept = async (mediaId: string) => void (await keeping.get(mediaId))
+  const settling = new Map<string, Promise<unknown>>()
+  const whenSettled = async (mediaId: string) => void (await settling.get(mediaId))
 
   return {
     fractions,
-    whenKept,
-    noteKeeping(mediaId: string, step: Promise<unknown>) {
-      const ended: Promise<unknown> = tidily(step).then(() => keeping.get(mediaId) === ended && keeping.delete(mediaId))
-      keeping.set(mediaId, ended)
+    whenSettled,
+    noteSettling(mediaId: string, step: Promise<unknown>) {
+      const ended: Promise<unknown> = tidily(step).then(
+        () => settling.get(mediaId) === ended && settling.delete(mediaId),
+      )
+      settling.set(mediaId, ended)
     },
     discard(mediaId: string) {
       fractions.delete(mediaId)
-      void tidily(whenKept(mediaId).then(() => store.partialDiscard(mediaId)))
+      void tidily(whenSettled(mediaId).then(() => store.partialDiscard(mediaId)))
     },
     clear() {
       fractions.clear()
-      void tidily(Promise.all(keeping.values()).then(() => store.partialClear()))
+      void tidily(Promise.all(settling.values()).then(() => store.partialClear()))
     },
   }
 }

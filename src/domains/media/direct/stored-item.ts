@@ -77,7 +77,7 @@ export class StoredReceive {
 
   async open(): Promise<number> {
     const { mediaId, bytes, sha256 } = this.#item
-    await this.#partials.whenKept(mediaId)
+    await this.#partials.whenSettled(mediaId)
     const { id, offset } = await this.#store.writeResume(mediaId, storeExtFor(this.#item), this.#origin, bytes, sha256)
     if (this.#end) {
       await tidily(this.#end === 'keep' ? this.#store.writeKeep(id) : this.#store.writeAbort(id))
@@ -98,19 +98,11 @@ export class StoredReceive {
   }
 
   /** The store checks size and hash itself. Returns the item's hash when it has filed the item. */
-  async finish(): Promise<string> {
+  finish(): Promise<string> {
     this.#isFiling = true
-    try {
-      if (this.#writeId) await this.#flush(this.#writeId)
-      const writeId = this.#release()
-      if (!writeId) return REFUSED
-      this.#partials.fractions.delete(this.#item.mediaId)
-      await this.#inTurn(() => this.#store.writeFinish(writeId))
-      return this.#item.sha256
-    } catch {
-      this.drop()
-      return REFUSED
-    }
+    const filing = this.#file()
+    this.#partials.noteSettling(this.#item.mediaId, filing)
+    return filing
   }
 
   /** A peer that aborts right at the kept offset would do so every time. */
@@ -142,7 +134,21 @@ export class StoredReceive {
       () => this.#store.writeKeep(writeId),
       () => this.#giveUpKept(writeId),
     )
-    this.#partials.noteKeeping(mediaId, keeping)
+    this.#partials.noteSettling(mediaId, keeping)
+  }
+
+  async #file(): Promise<string> {
+    try {
+      if (this.#writeId) await this.#flush(this.#writeId)
+      const writeId = this.#release()
+      if (!writeId) return REFUSED
+      this.#partials.fractions.delete(this.#item.mediaId)
+      await this.#inTurn(() => this.#store.writeFinish(writeId))
+      return this.#item.sha256
+    } catch {
+      this.drop()
+      return REFUSED
+    }
   }
 
   async #giveUpKept(writeId: string) {

@@ -113,6 +113,29 @@ export function directTileCopy(view: DirectView, who: DirectWho, now: number): D
   return (who.self && OWN_COPY[view.state]) || GENERAL_COPY[view.state](name, view, who)
 }
 
+const least = (fractions: readonly (number | null | undefined)[]) => {
+  const known = fractions.filter((fraction) => typeof fraction === 'number')
+  return known.length > 0 ? Math.min(...known) : null
+}
+
+/** What the sender sees of a whole message: a person has it once every item has reached them. */
+export function messageView(views: readonly DirectView[]): DirectView {
+  const deliveries = views.flatMap(({ delivery }) => (delivery ? [delivery] : []))
+  const hasAll = (userId: string) =>
+    deliveries.every((delivery) => delivery.some((each) => each.userId === userId && each.delivered))
+  const serving = least(views.map((view) => view.serving))
+  return {
+    progress: null,
+    delivery:
+      deliveries.length === views.length
+        ? deliveries[0]?.map(({ userId }) => ({ userId, delivered: hasAll(userId) }))
+        : undefined,
+    serving,
+    servingEta: views.find((view) => view.serving === serving)?.servingEta,
+    sendPausedAt: least(views.map((view) => view.sendPausedAt)),
+  }
+}
+
 export function directDeliveryLine(
   view: DirectView,
   nameOf: (userId: string) => string,

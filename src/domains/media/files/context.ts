@@ -42,4 +42,5 @@ export interface ReceiveLocal {
 /** This device's own part in a transfer. */
 export type TransferLocal = SendLocal | ReceiveLocal
 
+export const UNREADABLE_TEXT = 'Could not read that file.'
 export const OFFLINE_TEXT = 'You’re offline. Try again once you’re connected.'

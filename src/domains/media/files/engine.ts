@@ -10,12 +10,16 @@ import { createOffers } from './offers.ts'
 import { type MakeChannel, realChannel, runPeerTransfer } from './peer-transfer.ts'
 import { downloadFromRelay, uploadToRelay } from './relay.ts'
 
+const DOWNLOAD_PAUSES_MS = [5_000, 30_000, 180_000, 900_000]
+
 interface Participation {
   local: TransferLocal
   running?: AbortController
   /** The server's frame that started the last attempt. Each starts one at most. */
   startedBy?: object
   fellBack?: boolean
+  failures: number
+  cancelRetry?(): void
 }
 
 export class FileEngine {
@@ -89,7 +93,7 @@ export class FileEngine {
   #join(transferId: string, local: TransferLocal) {
     const startedBy = this.#parts.get(transferId)?.startedBy
     this.#leave(transferId)
-    this.#parts.set(transferId, { local, startedBy })
+    this.#parts.set(transferId, { local, startedBy, failures: 0 })
     this.#context.participants.set(new Set(this.#parts.keys()))
   }
 
@@ -98,6 +102,7 @@ export class FileEngine {
     const part = this.#parts.get(transferId)
     if (!part) return
     this.#parts.delete(transferId)
+    part.cancelRetry?.()
     this.#stop(part)
     if (part.local.kind === 'receive') void this.#closeWriter(part.local.saveId, true)
     this.#context.participants.set(new Set(this.#parts.keys()))
@@ -153,8 +158,21 @@ export class FileEngine {
     } else if (view.phase === 'uploading' && local.kind === 'send' && relayGrant && !part.running) {
       this.#start(view, part, relayGrant, (attempt) => uploadToRelay(attempt, local.file, relayGrant))
     } else if (view.phase === 'downloading' && local.kind === 'receive' && relayUrl && !part.running) {
-      this.#start(view, part, relayUrl, (attempt) => downloadFromRelay(attempt, local.saveId, relayUrl.url, relayIn))
+      const tryLater = () => this.#fetchLater(view.transferId, part)
+      this.#start(view, part, relayUrl, (attempt) =>
+        downloadFromRelay(attempt, local.saveId, relayUrl.url, relayIn, tryLater),
+      )
     }
+  }
+
+  /** The server's answer revives the failed transfer. */
+  #fetchLater(transferId: string, part: Participation) {
+    const pauseMs = DOWNLOAD_PAUSES_MS[part.failures++]
+    if (pauseMs === undefined) return
+    part.cancelRetry = this.#context.clock.after(pauseMs, () => {
+      const hasFailed = this.#files.transfers.get(transferId)?.phase === 'failed'
+      if (hasFailed) this.#files.send({ type: 'file-relay-fetch', transferId })
+    })
   }
 
   #start(view: TransferView, part: Participation, frame: object, run: (attempt: Attempt) => unknown) {

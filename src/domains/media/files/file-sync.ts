@@ -1,6 +1,6 @@
 // The gateway's slice for files between friends, and for the uploads of profile pictures and community icons.
 import { type Clock, systemClock } from '../../../../shared/clock.ts'
-import type { ServerFrame, TransferClientFrame } from '../../../../shared/frames/index.ts'
+import type { ServerFrame, ServerFrameOf, TransferClientFrame } from '../../../../shared/frames/index.ts'
 import type { GatewayChannel } from '../../../ground/gateway/channel.ts'
 import { domainContext, type Slice, selectorHook, useSlice } from '../../../ground/gateway/slice.ts'
 import { createStore } from '../../../ground/state/store.ts'
@@ -15,6 +15,7 @@ export function createFileSync(options: () => FileSyncOptions, clock: Clock = sy
   const state = createStore(NO_TRANSFERS)
   const images = createImageUploads((frame) => options().send(frame), clock)
   const relayUrls = createWaiters<string | null>(clock, null)
+  const relayGrants = createWaiters<ServerFrameOf<'file-relay-grant'> | null>(clock, null)
   const send = (frame: TransferClientFrame) => options().send(frame)
 
   return {
@@ -27,15 +28,20 @@ export function createFileSync(options: () => FileSyncOptions, clock: Clock = sy
       /** For a download whose address has expired. Null when the server doesn't answer. */
       renewRelayUrl: async (transferId: string) =>
         send({ type: 'file-relay-fetch', transferId }) ? relayUrls.wait(transferId) : null,
+      /** For an upload that failed. Null when the server doesn't answer. */
+      renewRelayGrant: async (transferId: string, cipherSize: number) =>
+        send({ type: 'file-relay-request', transferId, cipherSize }) ? relayGrants.wait(transferId) : null,
     },
     handle(frame: ServerFrame) {
       if (frame.type === 'avatar-upload-grant' || frame.type === 'community-icon-upload-grant') images.onGrant(frame)
       if (frame.type === 'file-relay-url') relayUrls.settle(frame.transferId, frame.url)
+      if (frame.type === 'file-relay-grant') relayGrants.settle(frame.transferId, frame)
       state.update((held) => applyFileFrame(held, frame, options().selfIdRef.current, clock.now()))
     },
     reset() {
       images.reset()
       relayUrls.giveUpAll()
+      relayGrants.giveUpAll()
       state.set(NO_TRANSFERS)
     },
   }

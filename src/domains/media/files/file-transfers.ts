@@ -50,6 +50,19 @@ async function loadReceipts({ disk, held }: FileContext) {
   }
 }
 
+/** Without its file, or the place to save it, a transfer can't go on: they ended with an earlier run of the program. */
+function cancelOrphans({ files, participants }: FileContext) {
+  const seen = new WeakSet<object>()
+  files.subscribe(() => {
+    const { transients, send } = files.get()
+    for (const [transferId, { session }] of transients) {
+      if (!session || seen.has(session)) continue
+      seen.add(session)
+      if (!participants.get().has(transferId)) send({ type: 'file-cancel', transferId })
+    }
+  })
+}
+
 const sameViews = (a: readonly TransferView[], b: readonly TransferView[]) =>
   a.length === b.length && a.every((view, at) => view === b[at])
 
@@ -59,6 +72,7 @@ export function createFileTransfers(files: Source<FilesApi>, settings: () => Fil
   const context: FileContext = { files, settings, disk, participants, held, clock: systemClock }
   const engine = onFirstUse(async () => new (await import('./engine.ts')).FileEngine(context))
   let receiptsAsked = false
+  cancelOrphans(context)
 
   const buttons = {
     onAccept: (transferId: string) => engine.run((loaded) => void loaded.acceptIncoming(transferId)),

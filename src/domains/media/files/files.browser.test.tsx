@@ -12,20 +12,22 @@ import { blobSource } from '../transport/sources.ts'
 import type { Disk } from './context.ts'
 import { FileEngine } from './engine.ts'
 import { createFileSync } from './file-sync.ts'
+import { createFileTransfers } from './file-transfers.ts'
 import { createImageUploads } from './image-uploads.ts'
 import { transfersWith } from './transfer-map.ts'
 
 const FILE = new File(['tide tables'], 'tides.txt')
 const OFFER = { transferId: 't', name: FILE.name, size: FILE.size, mime: '', mode: 'p2p', sha256: 'hash' } as const
+const NO_SERVER = 'http://127.0.0.1:1/'
 const RECORD: TransferRecord = { ...OFFER, fromUserId: 'ada', toUserId: 'me', state: 'offered', ts: 5 }
 const session = (roomId: string): ServerFrame => ({ type: 'file-session', transferId: 't', roomId })
 const closed = (reason: string): ServerFrame => ({ type: 'file-closed', transferId: 't', reason })
 
-function playDevice(relayMaxBytes = 100) {
+function playDevice(relayMaxBytes = 100, clock = systemClock) {
   const link = { online: true }
   const sent: ClientFrame[] = []
   const send = (frame: ClientFrame) => link.online && sent.push(frame) > 0
-  const slice = createFileSync(() => ({ send, selfIdRef: { current: 'me' } }))
+  const slice = createFileSync(() => ({ send, selfIdRef: { current: 'me' } }), clock)
   let part = new Blob()
   const disk = {
     chooseSave: vi.fn<Disk['chooseSave']>(async (name) => ({ id: 'grant', name })),
@@ -33,9 +35,9 @@ function playDevice(relayMaxBytes = 100) {
       if (!append) part = new Blob()
       return part.size
     },
-    async writeAppend(_id, bytes) {
+    writeAppend: vi.fn<Disk['writeAppend']>(async (_id, bytes) => {
       part = new Blob([part, new Uint8Array(bytes)])
-    },
+    }),
     writeFinalize: vi.fn(),
     writeAbort: vi.fn(async (_id: string, _discard: boolean) => {}),
     hash: async () => sha256Hex(new Uint8Array(await part.arrayBuffer())),
@@ -54,7 +56,7 @@ function playDevice(relayMaxBytes = 100) {
     disk: () => disk,
     participants: createStore<ReadonlySet<string>>(new Set()),
     held: createStore<ReadonlySet<string>>(new Set()),
-    clock: systemClock,
+    clock,
   }
   const engine = new FileEngine(context, (options) => {
     const close = vi.fn()
@@ -154,6 +156,57 @@ test('a relayed file resumes at its last whole chunk, under a renewed address, w
   hear(relayIn)
   expect(fetched.mock.lastCall?.[1]?.headers).toEqual({ Range: `bytes=${DEFAULT_CHUNK_SIZE + TAG_BYTES}-` })
   expect([views()[0]?.phase, [...held.get()]]).toEqual(['completed', ['t']])
+})
+
+test('a download for which the disk had no room is asked for again', async () => {
+  const clock = manualClock()
+  const { engine, hear, sent, views, disk } = playDevice(100, clock)
+  const { keyEnvelope, body } = await encryptSource('t', blobSource(FILE))
+  const sha256 = await sha256Hex(new Uint8Array(await FILE.arrayBuffer()))
+  const url = URL.createObjectURL(body)
+  onTestFinished(() => URL.revokeObjectURL(url))
+  const address = (): ServerFrame => ({ type: 'file-relay-url', transferId: 't', url, expiresAt: 0 })
+  disk.writeAppend.mockRejectedValueOnce(new Error('the disk is full'))
+  hear({ type: 'file-relay-in', ...OFFER, sha256, fromUserId: 'ada', keyEnvelope })
+  await engine.saveRelay('t')
+  hear(address())
+  await vi.waitFor(() => expect(views()).toMatchObject([{ phase: 'failed', error: /disk is full/ }]))
+  clock.advance(5000)
+  hear(address())
+  await vi.waitFor(() => expect(views()).toMatchObject([{ phase: 'completed' }]))
+  expect(sent.map(({ type }) => type)).toEqual(['file-relay-fetch', 'file-relay-fetch', 'file-relay-ack'])
+})
+
+test('an upload that keeps failing ends for both sides', async () => {
+  const clock = manualClock()
+  const { engine, hear, sent, views } = playDevice(100, clock)
+  const grant = (): ServerFrame => ({
+    type: 'file-relay-grant',
+    transferId: 't',
+    url: NO_SERVER,
+    headers: {},
+    expiresAt: 0,
+  })
+  await engine.sendFile('ada', FILE, { forceRelay: true })
+  hear({ type: 'file-offer-out', ...OFFER, mode: 'relay', toUserId: 'ada' }, grant())
+  for (const requests of [2, 3, 4]) {
+    await vi.waitFor(() => expect(clock.pendingTimers()).toBe(1))
+    expect(views()).toMatchObject([{ phase: 'uploading' }])
+    clock.advance(120_000)
+    await vi.waitFor(() => expect(sent.filter(({ type }) => type === 'file-relay-request')).toHaveLength(requests))
+    hear(grant())
+  }
+  await vi.waitFor(() =>
+    expect(views()).toMatchObject([{ phase: 'failed', error: 'upload failed: Error: network error' }]),
+  )
+  expect(sent.at(-1)).toMatchObject({ type: 'file-relay-done', cipherSize: FILE.size + TAG_BYTES })
+})
+
+test('a session for a file that this run of the program doesn’t have is called off at once', () => {
+  const { files, settings, disk, hear, sent } = playDevice()
+  createFileTransfers(files, settings, () => disk)
+  hear(session('one'), closed('cancelled'))
+  expect(sent).toEqual([{ type: 'file-cancel', transferId: 't' }])
 })
 
 test('each icon goes to its own grant, and a late grant serves no later picture', async () => {

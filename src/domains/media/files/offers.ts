@@ -5,7 +5,7 @@ import { formatBytes } from '../../../../shared/media/labels.ts'
 import { createGeneration } from '../sync/generation.ts'
 import type { TransferView } from '../transfer-view.ts'
 import { hashFileInMain } from '../transport/prepare.ts'
-import { type FileContext, OFFLINE_TEXT, type SendLocal } from './context.ts'
+import { type FileContext, OFFLINE_TEXT, type SendLocal, UNREADABLE_TEXT } from './context.ts'
 import type { TransferMap } from './transfer-map.ts'
 
 interface PendingOffer {
@@ -45,7 +45,7 @@ export function createOffers({ files, settings, disk }: FileContext) {
       if (!hasEnded()) offer({ kind: 'send', file, sha256 }, toUserId, forceRelay ? 'relay' : 'p2p')
     } catch (error) {
       console.warn('[file] hashing failed:', errorText(error))
-      toast('Could not read that file.', 'error')
+      toast(UNREADABLE_TEXT, 'error')
     }
   }
 

@@ -6,9 +6,8 @@ import { EnvelopeError } from '../../../../shared/media/envelope-error.ts'
 import {
   chunkCountForSize,
   ciphertextTotalSize,
-  MAX_CHUNKS_PER_FILE,
+  isReadableFile,
   MAX_CHUNKS_PER_IMAGE,
-  MAX_FILE_CHUNK_SIZE,
 } from '../../../../shared/media/layout.ts'
 import { exactBytes, sha256Hex } from '../../../../shared/media/web-crypto.ts'
 import { decryptingSink } from './decrypting-sink.ts'
@@ -35,7 +34,8 @@ interface Download extends StoredFile, Pick<MediaUrl, 'url' | 'keyEnvelope' | 's
 /** The store found other bytes than were described. Not "download incomplete", which is the network's failure. */
 const WRONG_CONTENT = /hash mismatch|payload incomplete|out of range/
 
-const isBrokenObject = (error: unknown) => error instanceof WrongObjectError || error instanceof EnvelopeError
+/** Fetching it again can't help. */
+export const isBrokenObject = (error: unknown) => error instanceof WrongObjectError || error instanceof EnvelopeError
 
 const decryptorFor = ({ servedAs, mediaId, keyEnvelope }: Download) =>
   createDecryptor({ transferId: servedAs ?? mediaId, keyEnvelope })
@@ -79,7 +79,7 @@ export async function downloadFileToStore(download: FileDownload): Promise<Downl
   try {
     const decryptor = decryptorFor(download)
     const { chunkSize } = decryptor
-    if (chunkSize > MAX_FILE_CHUNK_SIZE || chunkCountForSize(bytes, chunkSize) > MAX_CHUNKS_PER_FILE) return 'failed'
+    if (!isReadableFile(bytes, chunkSize)) return 'failed'
 
     const total = ciphertextTotalSize(bytes, chunkSize)
     const options = { overallMs: fileOverallMs(total), maxResumes: MAX_FILE_RESUMES, signal, refreshUrl }

@@ -205,6 +205,7 @@ test.each([
   ['image', 'ann', 9, true],
   ['image', 'stranger', 9, false],
   ['voice', 'ann', 9, true],
+  ['voice', 'ann', 4e9, false],
   ['video', 'ann', 9, false],
   ['video', 'me', 9, true],
   ['video', 'me', 9e6, false],

@@ -110,8 +110,10 @@ export function createMediaCore(latest: Latest, store: MediaStore | undefined, c
     },
     /** Whether a Direct-only item is taken without a tap. A file never is. */
     acceptsDirect(item: DirectItem): boolean {
-      if (item.kind === 'video') return automatic.shouldAutoDownloadFile(item, item.senderId)
-      return ['image', 'voice', 'videonote'].includes(item.kind) && automatic.shouldAutoDownload(item.senderId)
+      if (item.kind === 'image') return automatic.shouldAutoDownload(item.senderId)
+      return (
+        ['video', 'voice', 'videonote'].includes(item.kind) && automatic.shouldAutoDownloadFile(item, item.senderId)
+      )
     },
   }
 }

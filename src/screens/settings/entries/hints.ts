@@ -24,7 +24,7 @@ export const HINTS = {
   'chatMedia.autoDownload':
     'Off shows a tap-to-load preview for every image instead. Images from anyone who isn’t a friend always show a preview first.',
   'chatMedia.cleanup':
-    'Old downloaded copies are removed automatically; images you sent are kept. A deleted copy reverts to its preview and downloads again if the server still has it.',
+    'Old downloaded copies are removed automatically; images you sent are kept. A deleted copy reverts to its preview and downloads again if the server still has it. Files, videos and notes go too.',
 
   'appearance.theme': 'Applies immediately, everywhere.',
   'appearance.density':

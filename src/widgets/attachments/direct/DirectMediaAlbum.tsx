@@ -8,6 +8,7 @@ import {
   directDeliveryLine,
   directLineSpoken,
   type MediaClient,
+  messageView,
   useMediaClient,
 } from '../../../domains/media/index.ts'
 import { MediaUnknownCard } from '../cards/MediaUnknownCard.tsx'
@@ -71,7 +72,7 @@ function viewAsSeenHere({ media, senderId, selfId }: AlbumProps, item: Attachmen
   const view = media.directView(item.mediaId)
   if (view.state !== 'waiting' || senderId === selfId || item.kind === 'file') return view
   const isTaken =
-    item.kind === 'video' ? media.shouldAutoDownloadFile(item, senderId) : media.shouldAutoDownload(senderId)
+    item.kind === 'image' ? media.shouldAutoDownload(senderId) : media.shouldAutoDownloadFile(item, senderId)
   return isTaken ? view : { ...view, state: 'tap' }
 }
 
@@ -93,11 +94,11 @@ function Card(props: AlbumProps & { attachment: AttachmentDescriptor }) {
 
 function useDeliveryLine(props: AlbumProps, announce: (text: string) => void) {
   const { media, attachments, senderId, selfId, conversationRef } = props
-  const [first] = attachments
   const line = useFriendsApi(({ friends }) => {
-    if (!first || senderId !== selfId) return null
+    if (senderId !== selfId) return null
     const nameOf = (id: string) => isolate(friends.find(({ userId }) => userId === id)?.displayName ?? '')
-    return directDeliveryLine(media.directView(first.mediaId), nameOf, conversationRef.startsWith('group:'))
+    const view = messageView(attachments.map(({ mediaId }) => media.directView(mediaId)))
+    return directDeliveryLine(view, nameOf, conversationRef.startsWith('group:'))
   })
   const spoken = line && directLineSpoken(line)
   const lastSpoken = useRef(spoken)

@@ -13,7 +13,8 @@ const images = (count: number) => `${count} ${count === 1 ? 'image' : 'images'}`
 
 function usageHint(tally: MediaTally | null, empty: string): string {
   if (!tally) return 'Checking this device…'
-  return tally.count === 0 ? empty : `${formatBytes(tally.bytes)} in ${images(tally.count)} on this device.`
+  if (tally.count === 0) return empty
+  return `${formatBytes(tally.bytes)} in ${images(tally.count)} on this device. Clearing takes files, videos and notes too.`
 }
 
 const downloadsOf = ({ received, unsorted }: StoreUsage): MediaTally => ({
@@ -24,7 +25,7 @@ const downloadsOf = ({ received, unsorted }: StoreUsage): MediaTally => ({
 function questionBefore(which: MediaOrigin, unsortedCount: number) {
   if (which === 'own') {
     const body =
-      'They’re removed from this device only. Once the server’s copy is gone, nobody can download them again, from you or anyone else.'
+      'They’re removed from this device only. Once the server’s copy is gone, nobody can download them again, from you or anyone else. “Direct only” items that haven’t arrived yet are lost.'
     return { title: 'Clear images you sent?', body }
   }
   const body = `This includes ${images(unsortedCount)} saved before this update, which may include ones you sent.`

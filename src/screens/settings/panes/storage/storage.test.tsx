@@ -72,8 +72,8 @@ test('an unreachable server is named once', async () => {
 })
 
 test.each([
-  [0, '1 KB in 1 image on this device.'],
-  [3, '4 KB in 4 images on this device.'],
+  [0, /^1 KB in 1 image on this device\./],
+  [3, /^4 KB in 4 images on this device\./],
 ])('clearing downloads asks first only when older images go too (%i)', async (unsorted, hint) => {
   const { clear } = open({ tiersEnabled: false }, unsorted)
   await screen.findByText(hint)
