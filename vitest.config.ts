@@ -28,7 +28,16 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'node', include: ['{main,bridge,shared,service,runtime,packaging,scripts,e2e}/**/*.test.ts'] },
+        test: { name: 'node', include: ['{main,bridge,runtime,packaging,scripts,e2e}/**/*.test.ts'] },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'service',
+          include: ['{service,shared}/**/*.test.ts'],
+          // These keep nothing between tests, so a worker loads their modules once.
+          isolate: false,
+        },
       },
       {
         extends: true,

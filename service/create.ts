@@ -40,6 +40,7 @@ export function createCore(options: CoreOptions): { ctx: Context; front: Front }
   }
   const store = createStore({
     file: settings.dataDir && join(settings.dataDir, 'journal.jsonl'),
+    now: clock.now,
     onCommitFailed(error) {
       log(`could not save, and stops: ${errorText(error)}`)
       return process.exit(1)

@@ -2,7 +2,9 @@ import { get } from 'node:http'
 import { expect, test } from 'vitest'
 import type { ClientFrame } from '../shared/frames/index.ts'
 import { MAX_FRAME_BYTES } from '../shared/limits.ts'
+import { KEY_BYTES, serializeKeyEnvelope } from '../shared/media/envelope.ts'
 import { DOMAINS } from './domains.ts'
+import { communityScene } from './testing/community-scene.ts'
 import { scene } from './testing/scene.ts'
 
 const attacksOn = (messageId: string, userId: string): ClientFrame[] => [
@@ -61,31 +63,35 @@ test('a friend can’t forge a sender or a time, quote another thread, or change
 })
 
 const RUBBISH = [undefined, null, -1, 1e308, '', '__proto__', '\ud800', [null], [{}], { text: 1 }]
-const FRAME_TYPES = DOMAINS.flatMap(({ frames = [] }) => frames.map(({ type }) => type)).filter(
-  (type) => type !== 'ping',
-)
 const failuresIn = (log: string[]) => log.filter((line) => !line.startsWith('ignored'))
+const HANDLERS = DOMAINS.flatMap(({ frames = [] }) => frames).filter(({ type }) => type !== 'ping')
 
-test.each(FRAME_TYPES)('no rubbish in a field of %s makes a handler fail or closes the socket', async (type) => {
-  const { service, ada, ben, device, log } = await scene()
+/** Every field gets the first that it takes. */
+const SAMPLES = [
+  ...['text', 1, true, false, [], null, {}, '2026-01-05', '2026', '👍', 'a'.repeat(64), 'A'.repeat(43)],
+  ...'remove incoming answered voice p2p failed day yes mine busy offer channel fullDays'.split(' '),
+  { type: 'offer', sdp: '' },
+  { kind: 'delete', scheduleId: 's' },
+  { kind: 'once', dayKey: '2026-01-05' },
+  serializeKeyEnvelope({ key: new Uint8Array(KEY_BYTES), chunkSize: 2 ** 20 }),
+]
+
+test.each(HANDLERS)('no rubbish in a field of $type makes its handler fail', async ({ type, shape }) => {
+  const { service, communityId, general: channelId, everyone, ada, ben, device, log } = await communityScene()
   const client = await device(ada)
-  const { id: messageId } = service.post(ada.id, ben.id, 'hi')
-  const { id: groupId } = service.createGroup(ada.id, [ben.id])
-  const sound = {
-    ...{ groupId, memberIds: [ben.id] },
-    ...Object.fromEntries(['userId', 'toUserId', 'withUserId', 'convoId'].map((name) => [name, ben.id])),
-    ...Object.fromEntries(
-      ['accept', 'add', 'pinned', 'hidden', 'enabled', 'isTyping', 'allow'].map((name) => [name, true]),
-    ),
-    ...Object.fromEntries(
-      `body newBody bio reason ref username displayName discriminator accent zone sessionId clientNonce replyToId
-      aroundId query name token code email password`
-        .split(/\s+/)
-        .map((name) => [name, 'text']),
-    ),
-    ...{ messageId, emoji: '👍', status: 'busy', mentions: [], upToTs: 1, before: 1, mutedUntil: 1, busyUntil: 1 },
+  const real: Record<string, unknown> = {
+    ...{ communityId, channelId, roleId: everyone.id, userId: ben.id, toUserId: ben.id, withUserId: ben.id },
+    ...{ groupId: service.createGroup(ada.id, [ben.id]).id, messageId: service.post(ada.id, ben.id, 'hi').id },
   }
-  for (const name of Object.keys(sound)) for (const value of RUBBISH) client.sendRaw({ ...sound, [name]: value, type })
+  const sampleFor = ([name, check]: [string, (value: unknown) => boolean]) => [
+    name,
+    [real[name], ...SAMPLES].find((value) => value !== undefined && check(value)),
+  ]
+  const sound = Object.fromEntries(Object.entries(shape).map(sampleFor))
+  client.sendRaw({ ...sound, type })
+  await client.take()
+  expect(log).toEqual([])
+  for (const name of Object.keys(shape)) for (const value of RUBBISH) client.sendRaw({ ...sound, [name]: value, type })
   await client.take()
   expect(failuresIn(log)).toEqual([])
 })

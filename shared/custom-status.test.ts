@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest'
-import { customStatusLabel, MAX_CUSTOM_STATUS_EXPIRY_MS, normaliseCustomStatus } from './custom-status.ts'
+import {
+  customStatusLabel,
+  MAX_CUSTOM_STATUS_EXPIRY_MS,
+  normaliseCustomStatus,
+  sameCustomStatus,
+} from './custom-status.ts'
 
 const NOW = 1_000_000
 
@@ -18,4 +23,9 @@ test.each([
 test('a label has no stray blank', () => {
   const statuses = [{ emoji: '⛵', text: 'Out' }, { emoji: '⛵', text: '' }, { text: 'Out' }]
   expect(statuses.map((status) => customStatusLabel({ ...status, expiresAt: null }))).toEqual(['⛵ Out', '⛵', 'Out'])
+})
+
+test('a status that ends at another time is another one', () => {
+  const [endless, ending] = [null, NOW].map((expiresAt) => ({ text: 'Out', expiresAt }))
+  expect(sameCustomStatus(endless, ending)).toBe(false)
 })

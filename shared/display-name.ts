@@ -14,6 +14,7 @@ const INVISIBLE_MARKS = [
   [0x180b, 0x180f],
   [0x1ab0, 0x1aff],
   [0x1dc0, 0x1dff],
+  [0x200c, 0x200d],
   [0x2065, 0x2065],
   [0x20d0, 0x20ff],
   [0xfe00, 0xfe0f],
@@ -30,8 +31,16 @@ const DIGIT_LIKE =
   /[0-9\u00B2\u00B3\u00B9\u2070-\u2079\u2080-\u2089\uFF10-\uFF19\u{1D7CE}-\u{1D7FF}\u{1FBF0}-\u{1FBF9}]/u
 const FAKE_TAG = new RegExp(`${HASH_LIKE.source}\\s*\\S{0,3}?${DIGIT_LIKE.source}`, 'u')
 
-/** One line, with single spaces and no invisible characters. */
-export const cleanDisplayName = (name: string): string => name.replace(BLANKS, ' ').trim()
+const JOINER = /^[\u200C\u200D]$/
+
+/** One line, with single spaces and no invisible characters but those that join an emoji or part a Persian word. */
+export function cleanDisplayName(name: string): string {
+  const isWithin = (at: number) => at > 0 && at < name.length - 1
+  return name.replace(BLANKS, (run, at: number) => (JOINER.test(run) && isWithin(at) ? run : ' ')).trim()
+}
+
+/** Whether the service stores two typed names alike. */
+export const isSameName = (one: string, other: string): boolean => cleanDisplayName(one) === cleanDisplayName(other)
 
 function isVisible(character: string): boolean {
   const code = character.codePointAt(0) ?? 0
@@ -41,6 +50,6 @@ function isVisible(character: string): boolean {
 /** Whether a name imitates the "#1234" that follows every name. The name that an account already has never does. */
 export function fakesTagAsNewName(draft: string, current?: string): boolean {
   const name = cleanDisplayName(draft)
-  if (current !== undefined && name === cleanDisplayName(current)) return false
+  if (current !== undefined && isSameName(draft, current)) return false
   return FAKE_TAG.test([...name].filter(isVisible).join(''))
 }

@@ -103,7 +103,22 @@ test('a bot can be mentioned, answered, found and forwarded, and gets only the n
 })
 
 test('a command is checked, answered once, privately or for all, or times out', async () => {
-  const { service, communityId, general: channelId, everyone, ben, cy, botId, bot, device, clock } = await withBot()
+  const {
+    service,
+    communityId,
+    general: channelId,
+    everyone,
+    ben,
+    cy,
+    eve,
+    botId,
+    bot,
+    hello,
+    device,
+    clock,
+  } = await withBot()
+  const rival = service.createBot(eve.id, { name: 'Cards' })
+  const rivalBot = await hello(undefined, { botToken: rival.token })
   const [asker, other] = [await device(ben), await device(cy)]
   async function run(options: CommandArg[] = [{ name: 'sides', value: 6 }]) {
     asker.send({ type: 'command-invoke', nonce: 'n', communityId, channelId, botId, command: 'roll', options })
@@ -122,6 +137,7 @@ test('a command is checked, answered once, privately or for all, or times out', 
   const { interactionId } = await run()
   expect(await bot.take()).toMatchObject([{ type: 'command-invoked', interactionId, userId: ben.id }])
   const whisper: ClientFrame = { type: 'command-reply', interactionId, body: 'four', private: true }
+  expect(await answersTo(rivalBot, whisper)).toMatchObject([{ type: 'channel-rejected', reason: 'not-found' }])
   expect(await answersTo(bot, whisper, whisper)).toMatchObject([{ type: 'channel-rejected' }])
   expect(await asker.take()).toMatchObject([
     { type: 'command-private-reply', message: { body: 'four', communityId, channelId } },

@@ -15,8 +15,6 @@ import { chatKinds, type Seat, seatsOf } from './kinds.ts'
 import { messagesOf, snippetOf } from './messages.ts'
 import { countsOf, setListed, sideOf } from './sides.ts'
 
-const MAX_MUTES = 1000
-
 const mutes = storedTable<ConversationMute[]>('mutes')
 
 const runningMutes = (ctx: Context, userId: string) =>
@@ -69,7 +67,7 @@ function hide(ctx: Context, caller: Caller, { convoId, hidden }: { convoId: stri
 
 function mute(ctx: Context, { userId }: Caller, { convoId, mutedUntil }: ConversationMute) {
   const others = runningMutes(ctx, userId).filter((each) => each.convoId !== convoId)
-  mutes(ctx).set(userId, [...others, { convoId, mutedUntil }].slice(-MAX_MUTES))
+  mutes(ctx).set(userId, [...others, { convoId, mutedUntil }])
   sendTo(ctx, userId, { type: 'conversation-muted', convoId, mutedUntil })
 }
 

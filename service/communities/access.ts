@@ -10,20 +10,21 @@ import {
   channelsOf,
   communities,
   everyoneRoleId,
+  type Install,
   installs,
   installsIn,
   installsOf,
   keyIn,
+  type Member,
   memberOf,
   membershipsOf,
   membersOf,
   rolesOf,
 } from './records.ts'
 
-export interface Access {
+/** Those who hold the same roles share one, when they are looked up together. */
+export interface Rights {
   community: Community
-  /** A person's id or a bot's. */
-  userId: string
   isBot: boolean
   roleIds: readonly string[]
   /** The community's mask before the feature switches take bits from it. So is a channel's `authorityIn`. */
@@ -33,16 +34,20 @@ export interface Access {
   maskIn(channel: Channel): number
 }
 
+export interface Access extends Rights {
+  /** A person's id or a bot's. */
+  userId: string
+  rights: Rights
+}
+
 export const isPrivate = ({ communityId, overrides }: Channel): boolean =>
   overrides.some(
     ({ roleId, allow, deny }) => roleId === everyoneRoleId(communityId) && hasPerm(deny & ~allow, PERM.VIEW),
   )
 
-type Granted = Omit<Access, 'community' | 'userId' | 'mask' | 'maskIn'>
+type Granted = Pick<Rights, 'isBot' | 'roleIds' | 'authority' | 'authorityIn'>
 
-function grantedToMember(ctx: Context, community: Community, userId: string): Granted | undefined {
-  const roleIds = memberOf(ctx, community.id, userId)?.roleIds
-  if (!roleIds) return undefined
+function grantedToMember(ctx: Context, community: Community, { userId, roleIds }: Member): Granted {
   const standing = {
     isOwner: userId === community.ownerId,
     roles: rolesOf(ctx, community.id),
@@ -52,23 +57,54 @@ function grantedToMember(ctx: Context, community: Community, userId: string): Gr
   return { isBot: false, roleIds, authority: computePerms(standing), authorityIn }
 }
 
-function grantedToBot(ctx: Context, community: Community, botId: string): Granted | undefined {
-  const install = installs(ctx).get(keyIn(community.id, botId))
-  if (!install) return undefined
+function grantedToBot(install: Install): Granted {
   const { permissions } = install
   const authorityIn = (channel: Channel) =>
     botActsInChannel(install, { ...channel, private: isPrivate(channel) }, permissions) ? permissions : 0
   return { isBot: true, roleIds: [], authority: permissions, authorityIn }
 }
 
-/** Undefined for an outsider. Both ids may come from a client. */
-export function accessOf(ctx: Context, communityId: string, userId: string): Access | undefined {
-  const community = communities(ctx).get(communityId)
-  const granted = community && (grantedToMember(ctx, community, userId) ?? grantedToBot(ctx, community, userId))
-  if (!community || !granted) return undefined
+function rightsFrom(community: Community, granted: Granted): Rights {
   const kept = ~policyDeniedBits(community.disabledFeatures)
-  const maskIn = (channel: Channel) => granted.authorityIn(channel) & kept
-  return { ...granted, community, userId, mask: granted.authority & kept, maskIn }
+  const known = new Map<Channel, number>()
+  function authorityIn(channel: Channel) {
+    const authority = known.get(channel) ?? granted.authorityIn(channel)
+    known.set(channel, authority)
+    return authority
+  }
+  const maskIn = (channel: Channel) => authorityIn(channel) & kept
+  return { ...granted, community, mask: granted.authority & kept, authorityIn, maskIn }
+}
+
+/** `known`: the rights that were worked out so far, by the roles that give them. */
+function rightsOf(ctx: Context, community: Community, userId: string, known: Map<string, Rights>): Rights | undefined {
+  const member = memberOf(ctx, community.id, userId)
+  const key = member && userId !== community.ownerId ? member.roleIds.join() : userId
+  const held = known.get(key)
+  if (held) return held
+  const install = installs(ctx).get(keyIn(community.id, userId))
+  const granted = member ? grantedToMember(ctx, community, member) : install && grantedToBot(install)
+  const rights = granted && rightsFrom(community, granted)
+  if (rights) known.set(key, rights)
+  return rights
+}
+
+/** Undefined for an outsider. Both ids may come from a client. */
+export function accessOf(
+  ctx: Context,
+  communityId: string,
+  userId: string,
+  known = new Map<string, Rights>(),
+): Access | undefined {
+  const community = communities(ctx).get(communityId)
+  const rights = community && rightsOf(ctx, community, userId, known)
+  return rights && { ...rights, userId, rights }
+}
+
+/** Thousands of members hold few different sets of roles, so each set is worked out once. */
+function accessesIn(ctx: Context, communityId: string, userIds: string[]): Access[] {
+  const known = new Map<string, Rights>()
+  return userIds.flatMap((userId) => accessOf(ctx, communityId, userId, known) ?? [])
 }
 
 /** One for each community of this person or bot. */
@@ -79,14 +115,14 @@ export const accessesOf = (ctx: Context, userId: string): Access[] =>
 
 /** The members, then the bots. */
 export const everyoneIn = (ctx: Context, communityId: string): Access[] =>
-  [
+  accessesIn(ctx, communityId, [
     ...membersOf(ctx, communityId).map(({ userId }) => userId),
     ...installsIn(ctx, communityId).map(({ botId }) => botId),
-  ].flatMap((id) => accessOf(ctx, communityId, id) ?? [])
+  ])
 
 /** The members who are connected now; never a bot. */
 export const presentIn = (ctx: Context, communityId: string): Access[] =>
-  [...connectedIds(ctx)].flatMap((id) => accessOf(ctx, communityId, id) ?? []).filter(({ isBot }) => !isBot)
+  accessesIn(ctx, communityId, [...connectedIds(ctx)]).filter(({ isBot }) => !isBot)
 
 export const holdsAny = ({ mask }: Access, bits: number): boolean => (mask & bits) !== 0
 

@@ -51,7 +51,9 @@ test('a link that was revoked, ran out or is paused admits nobody and names no c
   const answers = await answersTo(owner, { type: 'community-invite-revoke', communityId, code: revoked })
   expect(answers).toEqual([{ type: 'community-invites', communityId, invites: [] }])
   const [expired, paused] = [service.createInvite(communityId, { expiresIn: 60 }), service.createInvite(communityId)]
-  clock.advance(60_000)
+  clock.advance(59_000)
+  expect(await peek(stranger, expired)).toMatchObject({ valid: true })
+  clock.advance(1000)
   service.updateCommunity(communityId, { disabledFeatures: ['invites'] })
 
   for (const [reason, code] of Object.entries({ revoked, expired, paused, invalid: 'NOPE' })) {

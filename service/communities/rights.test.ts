@@ -274,3 +274,23 @@ test('a manager learns nothing of a hidden channel, and a reorder leaves it in i
   const texts = service.community(ada.id, communityId).channels.filter(({ kind }) => kind === 'text')
   expect(texts.map(({ name }) => name)).toEqual(['last', 'vault', 'general'])
 })
+
+test('what others do in a hidden channel is told to nobody who can’t see it', async () => {
+  const { service, communityId, lounge, everyone, ada, ben, device, roleFor, privateChannel } = await communityScene()
+  const vault = privateChannel()
+  const roleId = roleFor([ben], PERM.MANAGE_CHANNELS | PERM.MANAGE_ROLES)
+  service.setOverride(lounge, everyone.id, { deny: PERM.VIEW })
+  const [owner, manager] = [await device(ada), await device(ben)]
+  const acts: ClientFrame[] = [
+    { type: 'voice-join', communityId, channelId: lounge },
+    { type: 'channel-set-override', communityId, channelId: vault, roleId, allow: 0, deny: PERM.POST },
+    { type: 'channel-send', channelId: vault, body: 'treasure' },
+    { type: 'channel-typing', communityId, channelId: vault, isTyping: true },
+    { type: 'channel-update', communityId, channelId: vault, name: 'cellar' },
+  ]
+  for (const act of acts) {
+    expect(await errorOf(owner, act), act.type).toBeUndefined()
+    expect(await manager.take(), act.type).toEqual([])
+  }
+  expect(JSON.stringify((await device(ben)).greeting)).not.toContain(lounge)
+})

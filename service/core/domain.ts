@@ -62,6 +62,8 @@ export interface RoomKeeper {
 
 interface FrameHandler {
   type: string
+  /** The fields that it reads, each with its check. */
+  shape: Readonly<Record<string, Check<unknown>>>
   /** Set where another handler takes the remaining frames of this type. */
   wants?(frame: Record<string, unknown>): boolean
   take(ctx: Context, peer: Peer, frame: unknown): 'handled' | 'malformed' | 'not signed in'
@@ -76,6 +78,7 @@ export function on<Type extends ClientFrame['type'], Field extends keyof ClientF
   const fits = shaped<{ [Name in Field]: ClientFrameOf<Type>[Name] }>(shape)
   return {
     type,
+    shape,
     take(ctx, { caller }, frame) {
       if (!caller) return 'not signed in'
       if (!fits(frame)) return 'malformed'
@@ -98,6 +101,7 @@ export function onAnySocket<Fields>(
   const fits = shaped(shape)
   return {
     type,
+    shape,
     take(ctx, peer, frame) {
       if (!fits(frame)) return 'malformed'
       handle(ctx, peer, frame)

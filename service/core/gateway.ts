@@ -29,6 +29,8 @@ const isFromBot = ({ caller }: Peer, frame: unknown) => (caller ? caller.isBot :
 
 export function createGateway(ctx: Context): (wire: Wire) => Link {
   const { transact, afterCommit } = ctx.store
+  /** A frame that goes to many is written out once. */
+  const texts = new WeakMap<object, string>()
   const [forPeople, forBots] = [handlersOf(ctx, false), handlersOf(ctx, true)]
 
   function dispatch(peer: Peer, frame: unknown) {
@@ -49,7 +51,8 @@ export function createGateway(ctx: Context): (wire: Wire) => Link {
     const peer: Peer = {
       send(frame) {
         if (!ctx.peers.has(peer)) return
-        const text = JSON.stringify(frame)
+        const text = texts.get(frame) ?? JSON.stringify(frame)
+        texts.set(frame, text)
         afterCommit(() => wire.send(text))
       },
       close(wasClean = false) {

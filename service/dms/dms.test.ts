@@ -174,8 +174,14 @@ test('reactions and pins apply once and name the other person to each', async ()
   const reaction = { emoji: '👍🏽', userId: ben.id }
   const pins = { messages: [{ pinnedBy: ben.id, reactions: [reaction] }] }
   expect(await b.take()).toMatchObject([reaction, { withUserId: ada.id, pinned: true }, pins])
-  a.send({ type: 'dm-react', messageId, emoji: '👍🏽', add: false })
-  expect(await a.take()).toMatchObject([reaction, { withUserId: ben.id, userId: ben.id }])
+  for (const add of [true, false]) a.send({ type: 'dm-react', messageId, emoji: '👍🏽', add })
+  expect(await a.take()).toMatchObject([
+    reaction,
+    { withUserId: ben.id, userId: ben.id },
+    { add: true },
+    { add: false },
+  ])
+  expect(service.thread(ada.id, ben.id)).toMatchObject([{ reactions: [reaction] }])
 })
 
 test('a closed conversation returns with the next message; mutes reach every device and run out', async () => {

@@ -1,45 +1,71 @@
 // Tells each connected member what a change did to the events that they can see.
+import type { ServerFrameOf } from '../../shared/frames/index.ts'
 import { type Access, everyoneIn, isPrivate, presentIn, sees } from '../communities/access.ts'
 import type { Channel } from '../communities/records.ts'
 import type { Context } from '../core/context.ts'
-import { sendTo } from '../core/peers.ts'
+import { callersOf } from '../core/peers.ts'
 import { updateRow } from '../store/table.ts'
-import { allSeries, canSee, type Event, eventList, eventRecord, events, eventsIn, seriesIn } from './records.ts'
+import {
+  allSeries,
+  canSee,
+  type Event,
+  eventList,
+  eventRecord,
+  events,
+  eventsIn,
+  seesChannel,
+  seriesIn,
+} from './records.ts'
 import { remindDue } from './reminders.ts'
 import { evictBarred } from './rooms.ts'
 
-/** Beyond this many changed events, one whole list is cheaper than a frame for each. */
-const MAX_SINGLE_FRAMES = 20
+/** Up to this many changed events go one by one. */
+const FEW = 20
 
 function visibleTo(ctx: Context, access: Access): Map<string, Event> {
   const visible = eventsIn(ctx, access.community.id).filter((event) => canSee(ctx, access, event))
   return new Map(visible.map((event) => [event.id, event]))
 }
 
-function tell(ctx: Context, access: Access, before: Map<string, Event>) {
-  const { userId, community } = access
+/** Gives everyone who sees the same of an event the same frame, so that it is written out once. */
+function createUpserts(ctx: Context) {
+  const built = new Map<string, ServerFrameOf<'community-event-upsert'>>()
+  return (access: Access, event: Event) => {
+    const key = `${event.id}:${seesChannel(ctx, access, event.channelId)}`
+    const { communityId } = event
+    const frame = built.get(key) ?? {
+      type: 'community-event-upsert',
+      communityId,
+      event: eventRecord(ctx, access, event),
+    }
+    built.set(key, frame)
+    return frame
+  }
+}
+
+function newsFor(ctx: Context, access: Access, before: Map<string, Event>, upsertOf: ReturnType<typeof createUpserts>) {
+  const communityId = access.community.id
   const after = visibleTo(ctx, access)
   const lost = [...before.keys()].filter((id) => !after.has(id))
   const changed = [...after.values()].filter((event) => event !== before.get(event.id))
-  if (lost.length + changed.length > MAX_SINGLE_FRAMES) return sendTo(ctx, userId, eventList(ctx, access))
-  for (const eventId of lost)
-    sendTo(ctx, userId, { type: 'community-event-removed', communityId: community.id, eventId })
-  for (const event of changed) {
-    sendTo(ctx, userId, {
-      type: 'community-event-upsert',
-      communityId: community.id,
-      event: eventRecord(ctx, access, event),
-    })
-  }
+  // A new daily series changes hundreds of events. The whole list is shorter only where it holds little else.
+  const count = lost.length + changed.length
+  if (count > FEW && count > after.size / 2) return [eventList(ctx, access)]
+  return [
+    ...lost.map((eventId) => ({ type: 'community-event-removed' as const, communityId, eventId })),
+    ...changed.map((event) => upsertOf(access, event)),
+  ]
 }
 
 /** Call it before changing events or rights, and the function that it returns afterwards. */
 export function watchEvents(ctx: Context, communityId: string): () => void {
   const before = new Map(presentIn(ctx, communityId).map((access) => [access.userId, visibleTo(ctx, access)]))
   return () => {
+    const upsertOf = createUpserts(ctx)
     for (const access of presentIn(ctx, communityId)) {
       const seen = before.get(access.userId)
-      if (seen) tell(ctx, access, seen)
+      const news = seen ? newsFor(ctx, access, seen, upsertOf) : []
+      for (const caller of callersOf(ctx, access.userId)) for (const frame of news) caller.send(frame)
     }
     evictBarred(ctx, communityId)
     remindDue(ctx)

@@ -125,6 +125,16 @@ test('a series stays at its hour over both clock changes, and goes on as time pa
   expect(then).toContainEqual(first.at(-1))
 })
 
+test('a further series brings its own sittings, not the whole calendar again', async () => {
+  const s = await eventScene()
+  const owner = await s.device(s.ada)
+  await answersTo(owner, s.create({ repeat: MON_WED }))
+  const answers = await answersTo(owner, s.create({ title: 'Retro', repeat: MON_WED }))
+  expect(answers).toHaveLength(105)
+  for (const answer of answers)
+    expect(answer).toMatchObject({ type: 'community-event-upsert', event: { title: 'Retro' } })
+})
+
 test('a sitting whose hour the clocks skip keeps its day, so a change of all events neither moves nor doubles it', async () => {
   const s = await eventScene()
   const nightly = { ...MON_WED, daysOfWeek: 127, startMinute: 1410, zone: 'America/Nuuk' } // 28 March ends at 23:00

@@ -5,7 +5,7 @@ import { createCore } from '../create.ts'
 import { startService } from '../index.ts'
 import { helloWith } from '../testing/client.ts'
 import { dataFolder } from '../testing/data-folder.ts'
-import { scene } from '../testing/scene.ts'
+import { DAY_MS, scene } from '../testing/scene.ts'
 import { orderedIndex } from './indexes.ts'
 import { storedTable } from './table.ts'
 
@@ -70,6 +70,19 @@ test('edits, reactions, reads and deletions are replayed; the start and the clos
   expect(replayed.conversations(ben.id)).toMatchObject([{ unread: 1 }])
   await service.close()
   for (const each of [file, copy.file]) expect(readFileSync(each, 'utf8')).not.toMatch(/mistyped|regretted/)
+})
+
+test('deleted words leave the disk within a day, while the service runs', async () => {
+  const { dataDir, file } = dataFolder()
+  const { service, clock, ada, ben, device } = await scene({ dataDir })
+  const a = await device(ada)
+  a.send({ type: 'dm-delete', messageId: service.post(ada.id, ben.id, 'regretted').id })
+  await a.take()
+  clock.advance(DAY_MS)
+  service.post(ada.id, ben.id, 'next')
+  expect(readFileSync(file, 'utf8')).not.toContain('regretted')
+  const { service: restarted } = await scene({ dataDir })
+  expect(restarted.thread(ada.id, ben.id).map(({ body }) => body)).toEqual(['next'])
 })
 
 test('a torn last line is dropped whole, and later lines are still read', async () => {

@@ -1,11 +1,15 @@
 // All stored rows, in memory, and the transactions that write their changes before anyone hears of them.
+import { DAY_MS } from '../../shared/days.ts'
 import { freeze } from './frozen.ts'
 import { appendToJournal, type Change, readJournal, rewriteJournal } from './journal.ts'
 
 export interface Store {
   /** Reads the journal and rewrites it, which removes a torn last line. Call it before the first transaction. */
   load(): void
-  /** Rewrites the journal from the live rows. Until then, deleted and edited words are still on the disk. */
+  /**
+   * Rewrites the journal from the live rows. Until then, deleted and edited words are still on the disk, so the first
+   * change a day later does it too.
+   */
   compact(): void
   /**
    * Runs synchronous work, writes its changes as one line, and then runs what `afterCommit` held back. Inside another
@@ -22,15 +26,17 @@ export interface Store {
 interface StoreOptions {
   /** Without a file the state lives in memory only. */
   file?: string
+  now(): number
   /** Must end the service, whose memory now holds changes that the disk doesn't. */
   onCommitFailed(error: unknown): never
 }
 
-export function createStore({ file, onCommitFailed }: StoreOptions): Store {
+export function createStore({ file, now, onCommitFailed }: StoreOptions): Store {
   const tables = new Map<string, Map<string, unknown>>()
   const heldBack = new Set<{ run(): void }>()
   /** The running transaction's changes as JSON; undefined between transactions. */
   let uncommitted: string[] | undefined
+  let compactedAt = 0
 
   function rowsOf<Row>(table: string): Map<string, Row> {
     const rows = tables.get(table) ?? new Map()
@@ -50,11 +56,18 @@ export function createStore({ file, onCommitFailed }: StoreOptions): Store {
       file,
       [...tables].flatMap(([table, rows]) => [...rows].map(([key, row]): Change => [table, key, row])),
     )
+    compactedAt = now()
+  }
+
+  function save(changes: string[]) {
+    if (!file || changes.length === 0) return
+    if (now() - compactedAt < DAY_MS) appendToJournal(file, changes)
+    else compact()
   }
 
   function commit(changes: string[]) {
     try {
-      if (file && changes.length > 0) appendToJournal(file, changes)
+      save(changes)
     } catch (error) {
       heldBack.clear()
       onCommitFailed(error)

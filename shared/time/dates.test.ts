@@ -169,10 +169,9 @@ describe("on a zone's clock", () => {
   })
 
   test('a series of every other week keeps its hour over the clock change, and its rhythm before its first week', () => {
-    const rule = { daysMask: 10, startMinute: 540, zone: AMSTERDAM, firstDayKey: '20260302', intervalWeeks: 2 }
-    const starts = ['02-18T08', '03-02T08', '03-04T08', '03-16T08', '03-18T08', '03-30T07'].map((at) =>
-      utc(`2026-${at}:00`),
-    )
+    const rule = { daysMask: 42, startMinute: 540, zone: AMSTERDAM, firstDayKey: '20260302', intervalWeeks: 2 }
+    const days = ['02-18T08', '02-20T08', '03-02T08', '03-04T08', '03-06T08', '03-16T08', '03-18T08', '03-20T08']
+    const starts = [...days, '03-30T07'].map((at) => utc(`2026-${at}:00`))
     expect(weeklyOccurrences(rule, utc('2026-02-18T08:00'), utc('2026-03-30T07:00'))).toEqual(starts)
   })
 

@@ -1,6 +1,7 @@
 // Balances, entitlements, payouts, and the figures for payroll.
-import type { LeaveEntry, LeaveTypeRecord, PayrollRow } from '../../../shared/frames/index.ts'
+import type { LeaveEntry, LeavePayout, LeaveTypeRecord, PayrollRow } from '../../../shared/frames/index.ts'
 import { PERM } from '../../../shared/permissions.ts'
+import { plural } from '../../../shared/text.ts'
 import { writeOnSubject } from '../../../shared/time/abilities.ts'
 import { isLeaveYear, leaveYearOfDay } from '../../../shared/time/leave/window.ts'
 import { MAX_LEAVE_ENTITLEMENT_MINUTES } from '../../../shared/time/limits.ts'
@@ -8,7 +9,7 @@ import { formatMinutes } from '../../../shared/time/minutes.ts'
 import { isWholeBetween, sumOf } from '../../../shared/time/numbers.ts'
 import { TIME_REFUSALS } from '../../../shared/time/refusals.ts'
 import type { Asked } from '../../communities/actors.ts'
-import { audit, personAsTarget } from '../../communities/audit.ts'
+import { audit, detailOf, personAsTarget } from '../../communities/audit.ts'
 import { IN_COMMUNITY, ON_MEMBER } from '../../communities/checks.ts'
 import { keyIn, membersOf } from '../../communities/records.ts'
 import { REFUSALS } from '../../communities/refusals.ts'
@@ -20,8 +21,8 @@ import { number } from '../checks.ts'
 import { inCompany } from '../guard.ts'
 import { type Person, personOf } from '../person.ts'
 import { entitlements, payouts } from '../records.ts'
-import { colleagueOf, readingMember, refusalOf, type TimeAction, writingMember } from '../rights.ts'
-import { keyOf, type OfCompany, whoOf } from '../tables.ts'
+import { type Asker, colleagueOf, readingMember, refusalOf, type TimeAction, writingMember } from '../rights.ts'
+import { keyOf, type OfCompany, type Who, whoOf } from '../tables.ts'
 import { balanceOf } from './balance.ts'
 import { approvedLeaveFrame, balanceFrame, setupListFrame, typesOf } from './views.ts'
 
@@ -67,6 +68,20 @@ const setEntitlement = writingMember<Asked<'leave-entitlement-set'>>(
   },
 )
 
+const auditPayout = (
+  ctx: Context,
+  asker: Asker,
+  { userId, leaveYear, minutes }: Who & InYear & Pick<LeavePayout, 'minutes'>,
+  what: string,
+) =>
+  audit(
+    ctx,
+    asker,
+    'leave.payout',
+    personAsTarget(ctx, userId),
+    detailOf(leaveYear, `${what} ${formatMinutes(minutes)}`),
+  )
+
 const addPayout = writingMember<Asked<'leave-payout-add'>>(
   MANAGE_LEAVE,
   TIME_REFUSALS.payoutRank,
@@ -82,7 +97,7 @@ const addPayout = writingMember<Asked<'leave-payout-add'>>(
 
     const payout = { ...whoOf(member), id: payoutId, leaveYear, minutes, dayKey: person.today }
     changePerson(ctx, member, () => payouts.set(ctx, key, payout))
-    audit(ctx, asker, 'leave.payout', personAsTarget(ctx, member.userId), `recorded ${formatMinutes(minutes)}`)
+    auditPayout(ctx, asker, payout, 'recorded')
   },
 )
 
@@ -94,7 +109,7 @@ const deletePayout: TimeAction<{ payoutId: string }> = (ctx, asker, { payoutId }
   const refusal = refusalOf(writeOnSubject(asker, member, MANAGE_LEAVE, TIME_REFUSALS.payoutRank))
   if (refusal) return refusal
   changePerson(ctx, member, () => payouts.delete(ctx, key))
-  audit(ctx, asker, 'leave.payout', personAsTarget(ctx, member.userId), `removed ${formatMinutes(payout.minutes)}`)
+  auditPayout(ctx, asker, payout, 'removed')
 }
 
 interface PayrollType {
@@ -142,7 +157,7 @@ const sendPayroll: TimeAction<InYear> = (ctx, asker, { leaveYear }) => {
   const rows = membersOf(ctx, communityId).map((member) => payrollRow(ctx, personOf(ctx, member), leaveYear, listed))
   const used = new Set(rows.flatMap(({ byType }) => byType.map(({ typeId }) => typeId)))
   const types = listed.map(({ column }) => column).filter(({ id }) => used.has(id))
-  audit(ctx, asker, 'leave.export', {}, leaveYear)
+  audit(ctx, asker, 'leave.export', {}, detailOf(leaveYear, plural(rows.length, 'member')))
   asker.reply({ type: 'leave-payroll', communityId, leaveYear, rows, types })
 }
 

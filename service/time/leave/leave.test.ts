@@ -263,7 +263,10 @@ test('a payout is recorded once, at most what is left, and payroll adds up and i
     paidOutMinutes: 20 * H,
     remainingMinutes: 196 * H,
   })
-  expect(service.auditLog(communityId)[0]).toMatchObject({ action: 'leave.export', actorId: hana.id })
+  expect(service.auditLog(communityId).slice(0, 2)).toMatchObject([
+    { action: 'leave.export', actorId: hana.id, detail: '2026 · 5 members' },
+    { action: 'leave.payout', targetId: cy.id, detail: '2026 · recorded 20h' },
+  ])
   const removed = await hr.ask({ type: 'leave-payout-delete', payoutId: 'p' })
   expect(lastOf(removed, 'leave-balance')).toMatchObject({ payouts: [], remainingMinutes: 216 * H })
 })

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { systemClock } from '../../../../shared/clock.ts'
+import { isSameName } from '../../../../shared/display-name.ts'
 import type { CommunityRecord } from '../../../../shared/frames/index.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import { useCommunitiesApi } from '../context.ts'
@@ -35,7 +36,9 @@ export function useRoleCreation({ id, roles }: CommunityRecord) {
   return {
     pending: isHeld || sent?.stage === 'sent',
     /** The role that was asked for, also when it comes late. */
-    landed: sent && roles.find((role) => !role.managed && role.name === sent.name && !sent.knownIds.includes(role.id)),
+    landed:
+      sent &&
+      roles.find((role) => !role.managed && isSameName(role.name, sent.name) && !sent.knownIds.includes(role.id)),
     create: (draft: RoleDraft) => setCreating({ stage: 'held', role: { ...draft, name: draft.name.trim() } }),
     forget: () => setCreating(null),
   }

@@ -1,7 +1,7 @@
 import CalendarDays from 'lucide-react/icons/calendar-days'
 import Phone from 'lucide-react/icons/phone'
 import PhoneOff from 'lucide-react/icons/phone-off'
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { isCompanyCommunity } from '../../../../shared/communities/kinds.ts'
 import type { ChannelKind, ChannelRecord, UserRecord } from '../../../../shared/frames/index.ts'
 import { hasPerm, PERM, resolveMask } from '../../../../shared/permissions.ts'
@@ -39,8 +39,8 @@ export function CommunitySidebar(props: SidebarProps) {
   const createChannel = useCommunitiesApi((api) => api.createChannel)
   const [creating, onCreating] = useState<ChannelKind>()
   const dragPropsFor = useChannelDrag(community)
-  const text = channelsOfKind(community.channels, 'text')
-  const voice = channelsOfKind(community.channels, 'voice')
+  const text = useMemo(() => channelsOfKind(community.channels, 'text'), [community.channels])
+  const voice = useMemo(() => channelsOfKind(community.channels, 'voice'), [community.channels])
 
   const viewable = text.map(({ id }) => id).filter((id) => hasPerm(resolveMask(community.myPerms, id), PERM.VIEW))
   useChatCycle(viewable, viewable.indexOf(selectedChannelId ?? ''), onSelectChannel)
@@ -60,27 +60,20 @@ export function CommunitySidebar(props: SidebarProps) {
       <SidebarHeader {...props} selfId={self.id} />
       <nav className={styles.scroll} aria-label="Channels">
         <CalendarRow {...props} />
-        <ChannelSection kind="text" {...section}>
-          {text.map((channel) => (
-            <ChannelRow
-              key={channel.id}
-              {...row(channel)}
-              selected={channel.id === selectedChannelId}
-              onSelect={onSelectChannel}
-            />
-          ))}
+        <ChannelSection kind="text" channels={text} {...section}>
+          {(channel) => (
+            <ChannelRow {...row(channel)} selected={channel.id === selectedChannelId} onSelect={onSelectChannel} />
+          )}
         </ChannelSection>
-        <ChannelSection kind="voice" {...section}>
-          {voice.length === 0 && canManageChannels && <li className={styles.nothing}>No voice channels yet.</li>}
-          {voice.map((channel) => (
+        <ChannelSection kind="voice" channels={voice} {...section}>
+          {(channel) => (
             <VoiceChannelRow
-              key={channel.id}
               {...row(channel)}
               {...{ community, self }}
               connected={channel.id === currentVoiceChannelId}
               onJoin={props.onJoinVoice}
             />
-          ))}
+          )}
         </ChannelSection>
       </nav>
       {currentVoiceChannelId !== null && (

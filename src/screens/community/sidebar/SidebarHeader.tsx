@@ -24,18 +24,24 @@ interface SettingsEntry {
   tab: string
   label: string
   icon: LucideIcon
-  needs?: keyof ChannelPermFlags
+  /** Any one of these will do. */
+  needs?: readonly (keyof ChannelPermFlags)[]
   companyOnly?: boolean
 }
 
 const SETTINGS_ENTRIES: readonly SettingsEntry[] = [
-  { tab: 'invites', label: 'Invite people', icon: UserPlus, needs: 'canInvite' },
-  { tab: 'roles', label: 'Manage roles', icon: Shield, needs: 'canManageRoles' },
-  { tab: 'bots', label: 'Manage bots', icon: Bot, needs: 'canManageCommunity' },
+  { tab: 'invites', label: 'Invite people', icon: UserPlus, needs: ['canInvite'] },
+  { tab: 'roles', label: 'Manage roles', icon: Shield, needs: ['canManageRoles'] },
+  { tab: 'bots', label: 'Manage bots', icon: Bot, needs: ['canManageCommunity'] },
   { tab: 'org', label: 'People & org chart', icon: Network, companyOnly: true },
   { tab: 'hours', label: 'My working hours', icon: Clock, companyOnly: true },
-  { tab: 'leave', label: 'Leave settings', icon: CalendarOff, needs: 'canManageLeave', companyOnly: true },
-  { tab: 'overview', label: 'Community settings', icon: Settings, needs: 'canManageCommunity' },
+  { tab: 'leave', label: 'Leave settings', icon: CalendarOff, needs: ['canManageLeave'], companyOnly: true },
+  {
+    tab: 'overview', // or the first tab that is open to them
+    label: 'Community settings',
+    icon: Settings,
+    needs: ['canManageCommunity', 'canKick', 'canBan', 'canViewAudit'],
+  },
 ]
 
 export interface SidebarHeaderProps {
@@ -51,7 +57,9 @@ export function SidebarHeader({ community, selfId, onOpenSettings, onLeave }: Si
   const [leaving, setLeaving] = useState(false)
   const entries = SETTINGS_ENTRIES.filter(
     ({ tab, needs, companyOnly }) =>
-      hasSettingsTab(tab) && (!needs || perms[needs]) && (!companyOnly || isCompanyCommunity(community.kind)),
+      hasSettingsTab(tab) &&
+      (!needs || needs.some((flag) => perms[flag])) &&
+      (!companyOnly || isCompanyCommunity(community.kind)),
   )
 
   return (

@@ -89,6 +89,17 @@ test('a channel is created under its trimmed name, never a blank one', async () 
   expect(document.activeElement).toBe(button('Create voice channel'))
 })
 
+test.each([
+  ['a member', PERM.VIEW, false],
+  ['someone who may only kick', PERM.KICK, true],
+  ['someone who may only ban', PERM.BAN, true],
+  ['a reader of the audit log', PERM.VIEW_AUDIT_LOG, true],
+])('whether %s is offered the settings of a social community', async (_, mask, offered) => {
+  open(allowed(mask))
+  await userEvent.click(button('Community options'))
+  expect(screen.queryByRole('menuitem', { name: 'Community settings' }) !== null).toBe(offered)
+})
+
 test('leaving says what will become of the community', async () => {
   const { root, roster, takeSent } = open({ ownerId: 'me', roles: [everyoneRole(), roleOf('mates', 1)] })
   await userEvent.click(button('Community options'))

@@ -3,6 +3,7 @@ import Pencil from 'lucide-react/icons/pencil'
 import Plus from 'lucide-react/icons/plus'
 import { type KeyboardEvent, type Ref, useEffect, useRef, useState } from 'react'
 import { isolate } from '../../../../shared/bidi.ts'
+import { isSameName } from '../../../../shared/display-name.ts'
 import type { LeaveTypeRecord } from '../../../../shared/frames/index.ts'
 import { MAX_LEAVE_TYPE_NAME_LEN } from '../../../../shared/time/limits.ts'
 import { FAILED, type TimeReads, useConfirmedWrite, useTimeApi } from '../../../domains/time/index.ts'
@@ -29,7 +30,7 @@ const NEW_TYPE: TypeDraft = { name: '', deducts: true }
 const isLive = ({ archivedAt }: LeaveTypeRecord) => archivedAt === undefined
 
 const holds = (type: LeaveTypeRecord, { name, deducts }: TypeDraft) =>
-  type.name === name.trim() && type.deductsFromBalance === deducts
+  isSameName(type.name, name) && type.deductsFromBalance === deducts
 
 interface TypeProps {
   communityId: string
@@ -154,7 +155,7 @@ function NewTypeForm({ communityId, types }: TypesProps) {
     current: types,
     send: ({ name, deducts }: TypeDraft & { knownIds: string[] }) => setLeaveType(communityId, name, deducts),
     landed: (now = [], { name, knownIds }) =>
-      now.some((type) => isLive(type) && type.name === name && !knownIds.includes(type.id)),
+      now.some((type) => isLive(type) && isSameName(type.name, name) && !knownIds.includes(type.id)),
     onLanded() {
       setDraft(NEW_TYPE)
       input.current?.focus()

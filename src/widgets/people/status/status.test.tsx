@@ -72,3 +72,10 @@ test('a picked emoji returns to the form and its button; without it an empty for
   await userEvent.click(button('Save'))
   expect(onSave.mock.calls).toEqual([[{ emoji: '⛵', text: '', expiresAt: null }], [null]])
 })
+
+test('another duration alone is worth saving', async () => {
+  const onSave = edit({ text: 'Out', expiresAt: null })
+  await userEvent.selectOptions(screen.getByRole('combobox'), '30m')
+  await userEvent.click(button('Save'))
+  expect(onSave.mock.calls).toEqual([[{ text: 'Out', expiresAt: expect.closeTo(Date.now() + 30 * MINUTE, -4) }]])
+})
