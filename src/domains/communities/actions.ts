@@ -70,7 +70,7 @@ const listActions = (slice: Communities, send: Send) => ({
 })
 
 function threadActions(slice: Communities) {
-  const { paging, pending, reading } = slice.chat
+  const { paging, pending, reading, openHistory } = slice.chat
   const inChannel =
     <Args extends unknown[]>(act: (channelId: string, ...args: Args) => void) =>
     (communityId: string, channelId: string, ...args: Args) => {
@@ -84,6 +84,7 @@ function threadActions(slice: Communities) {
     retryPendingChannelSend: pending.retry,
     discardPendingChannelSend: pending.discard,
 
+    requestChannelHistory: inChannel(openHistory),
     loadOlderChannelHistory: inChannel(paging.loadOlderHistory),
     loadNewerChannelHistory: inChannel(paging.loadNewerHistory),
     jumpToChannelMessage: inChannel(paging.jumpToMessage),

@@ -82,8 +82,6 @@ const messageRequests = (send: Send) => ({
     send({ type: 'channel-pin', communityId, channelId, messageId, pinned }),
   requestChannelPins: (communityId: string, channelId: string) =>
     send({ type: 'channel-pins-req', communityId, channelId }),
-  requestChannelHistory: (communityId: string, channelId: string) =>
-    send({ type: 'channel-history-req', communityId, channelId }),
   sendChannelTyping: (communityId: string, channelId: string, isTyping: boolean) =>
     send({ type: 'channel-typing', communityId, channelId, isTyping }),
 })

@@ -2,8 +2,9 @@ import type { Chat } from '../../ground/chat/chat.ts'
 import type { Send } from '../../ground/gateway/slice.ts'
 import type { DmActions } from './types.ts'
 
-export const dmActions = ({ paging, pending, reading }: Chat, send: Send): DmActions => ({
+export const dmActions = ({ paging, pending, reading, openHistory }: Chat, send: Send): DmActions => ({
   ...paging,
+  requestHistory: openHistory,
   sendDm: (toUserId, body, extra) => pending.enqueue({ toUserId, body, extra }),
   retryPendingDm: pending.retry,
   discardPendingDm: pending.discard,

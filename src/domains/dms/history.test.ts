@@ -160,6 +160,30 @@ test('old messages that someone reads stay over an outage, and the newest are re
   expect(dms.times()).toEqual([9, 10, 12, 13])
 })
 
+test.each([
+  ['being read', 'ada'],
+  ['closed', null],
+])('a conversation that was %s during an outage holds only current messages once it is opened again', (_, reader) => {
+  const dms = testDms()
+  dms.setActiveConversation(reader)
+  dms.page(range(1, 200), { hasMore: false })
+  dms.connect()
+  if (reader) dms.page(range(161, 210))
+  const heldOver = dms.times()
+  expect(heldOver?.[0]).toBe(1)
+
+  dms.setActiveConversation(null)
+  dms.options.isLive = () => false
+  dms.requestHistory('ada')
+  expect(dms.times()).toEqual(heldOver)
+
+  dms.options.isLive = () => true
+  dms.requestHistory('ada')
+  expect(dms.times()).toEqual(heldOver?.slice(-50))
+  dms.page(range(161, 210))
+  expect([dms.times(), dms.get().hasMoreHistory]).toEqual([range(161, 210), { ada: true }])
+})
+
 test('a page for reading on is dropped when the present has come first', () => {
   const dms = parked()
   dms.loadNewerHistory('ada')

@@ -3,7 +3,10 @@ import { patched } from '../../ground/state/records.ts'
 import type { Groups } from './frames.ts'
 import type { GroupActions } from './types.ts'
 
-export const groupActions = ({ chat: { paging, pending, reading }, roster }: Groups, send: Send): GroupActions => ({
+export const groupActions = (
+  { chat: { paging, pending, reading, openHistory }, roster }: Groups,
+  send: Send,
+): GroupActions => ({
   createGroup(memberIds, name = '') {
     roster.update((held) => patched(held, { creating: true }))
     send({ type: 'group-create', memberIds, name })
@@ -25,7 +28,7 @@ export const groupActions = ({ chat: { paging, pending, reading }, roster }: Gro
   requestGroupPins: (groupId) => send({ type: 'group-pins-req', groupId }),
   sendGroupTyping: (groupId, isTyping) => send({ type: 'group-typing', groupId, isTyping }),
 
-  requestGroupHistory: paging.requestHistory,
+  requestGroupHistory: openHistory,
   loadOlderGroupHistory: paging.loadOlderHistory,
   loadNewerGroupHistory: paging.loadNewerHistory,
   jumpToGroupMessage: paging.jumpToMessage,

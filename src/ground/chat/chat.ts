@@ -7,6 +7,7 @@ import { createPaging, type PageCursor } from './paging.ts'
 import type { SendKind } from './pending-outbox.ts'
 import { type ChatEnvironment, createPendingSends, type SendLink } from './pending-sends.ts'
 import { createReading } from './reading.ts'
+import { hearServerTime } from './server-time.ts'
 import {
   awaitsPage,
   isNewMessage,
@@ -18,6 +19,7 @@ import {
   type Threads,
   withCutAt,
   withMessagesChanged,
+  withNewestOnly,
   withNewMessage,
   withPage,
   withResyncCuts,
@@ -54,6 +56,9 @@ export function createChat(kind: ChatKind, link: () => ChatLink, environment: Ch
   })
   const typing = createTypingMarks(clock)
 
+  /** Conversations whose messages may have been changed or deleted during an outage, and that nobody opened since. */
+  let heldOverOutage = new Set<string>()
+
   /** Every conversation is looked through: one may quote a message without holding it. */
   function changeEverywhere(change: (messages: Messages) => Messages) {
     const { messages, pins } = threads.get()
@@ -72,9 +77,17 @@ export function createChat(kind: ChatKind, link: () => ChatLink, environment: Ch
     onAuthOk({ echoesNonces, canJump }: { echoesNonces: boolean; canJump: boolean }) {
       pending.onAuthOk(echoesNonces)
       threads.set(reconnected(threads.get(), canJump))
+      heldOverOutage = new Set(Object.keys(threads.get().messages))
       const open = reading.openKey()
       // The newest page would take away the old messages that someone is reading after a jump.
       if (open !== null && !isParked(threads.get(), open)) paging.requestHistory(open)
+    },
+
+    /** Asks for the newest page. Older messages that an outage may have outdated go, unless someone is reading them. */
+    openHistory(key: string) {
+      const canReload = link().isLive() && !reading.isActive(key)
+      if (canReload && heldOverOutage.delete(key)) threads.update((held) => withNewestOnly(held, key))
+      paging.requestHistory(key)
     },
 
     onServerCounts(listed: readonly ServerCounts[]) {
@@ -86,6 +99,7 @@ export function createChat(kind: ChatKind, link: () => ChatLink, environment: Ch
     onMessage(key: string, message: ChatMessage, mentionsMe: boolean): boolean {
       const parked = isParked(threads.get(), key)
       const mayPrecedeGap = pending.predatesConnection(key, message.clientNonce)
+      if (!mayPrecedeGap) hearServerTime(message.ts, clock.now())
       pending.onEcho(key, message, parked)
       if (!isNewMessage(threads.get(), key, message)) return false
 
@@ -131,6 +145,7 @@ export function createChat(kind: ChatKind, link: () => ChatLink, environment: Ch
 
     reset() {
       threads.set(NO_THREADS)
+      heldOverOutage.clear()
       pending.reset()
       reading.reset()
       typing.reset()

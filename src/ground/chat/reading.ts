@@ -7,6 +7,7 @@ import { pruneWhere } from './prune.ts'
 interface Reading {
   badges: Store<Badges>
   setActive(key: string | null): void
+  isActive(key: string): boolean
   /** The conversation that was active last, which a reconnect loads again. */
   openKey(): string | null
   /** The reader sees the conversation's newest messages as they come. */
@@ -50,6 +51,7 @@ export function createReading({ isFocused, isParked, isLoaded, reportRead }: Rea
       active = key
       open = key ?? open
     },
+    isActive: (key) => key === active,
     openKey: () => active ?? open,
     isViewed,
     isReadAlong,

@@ -45,6 +45,8 @@ export const NO_THREADS: Threads = {
   olderRequests: {},
 }
 
+const PAGE_LENGTH = 50 // as many messages as the server sends at once
+
 const BEFORE_ALL_MESSAGES: readonly number[] = [0]
 
 /** The thread shows a jumped window, to which live messages are not added. */
@@ -117,6 +119,23 @@ export const withResyncCuts = (threads: Threads): Threads => ({
 
 export const withCutAt = (threads: Threads, key: string, ts: number): Threads =>
   patched(threads, { cuts: withKey(threads.cuts, key, withCut(threads.cuts[key], ts)) })
+
+/**
+ * Drops what has to come again when someone scrolls back to it. With a cut at each message that stays, the newest page
+ * drops those that it doesn't reach, too.
+ */
+export function withNewestOnly(threads: Threads, key: string): Threads {
+  const { messages, hasMore, cuts, olderRequests } = threads
+  const held = messages[key]
+  if (!held) return threads
+  const newest = held.slice(-PAGE_LENGTH)
+  return patched(threads, {
+    messages: withKey(messages, key, newest),
+    hasMore: newest.length < held.length ? withKey(hasMore, key, true) : hasMore,
+    cuts: withKey(cuts, key, [...(cuts[key] ?? []), ...newest.map(({ ts }) => ts)]),
+    olderRequests: without(olderRequests, key),
+  })
+}
 
 export const reconnected = (threads: Threads, canJump: boolean): Threads => ({
   ...withResyncCuts(threads),
