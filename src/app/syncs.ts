@@ -125,7 +125,7 @@ const fanOut = (slices: readonly Slice<unknown>[]): Omit<GatewaySyncs, 'secretCa
     }
     return undefined
   },
-  isDone: (frame) => slices.some((slice) => slice.isDone?.(frame)),
+  isDone: (...asked) => slices.some((slice) => slice.isDone?.(...asked)),
 })
 
 const apisOf = <Slices extends Record<string, Slice<unknown>>>(slices: Slices) =>

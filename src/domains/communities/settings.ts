@@ -79,12 +79,6 @@ export function isDone({ communities, communityRosters, inviteInfoByCode }: Reco
     // These can happen only once, so the first try has done it, or someone else has.
     case 'community-event-delete':
     case 'community-invite-revoke':
-    case 'leave-request-decide':
-    case 'leave-request-cancel':
-    case 'leave-request-reverse':
-    case 'schedule-change-decide':
-    case 'schedule-request-cancel':
-    case 'sick-recovered':
       return true
     default:
       return false

@@ -133,17 +133,18 @@ test('a request is taken back only with a connection; a friend can be removed wi
   expect(onChangeUnsent.mock.calls).toEqual([[false]])
 })
 
-test('a request, an acceptance and a refusal are done once the lists show them', () => {
+test('a request, an acceptance and a refusal are done once the lists and the server’s refusal say so', () => {
   const { isDone, list } = setUp()
-  const frames: ClientFrame[] = [
-    { type: 'friend-request', username: 'CY #0001' },
-    { type: 'friend-respond', userId: 'ben', accept: true },
-    { type: 'friend-respond', userId: 'eve', accept: false },
+  const done = (request: string, response: string) => [
+    isDone({ type: 'friend-request', username: 'CY #0001' }, request),
+    isDone({ type: 'friend-respond', userId: 'ben', accept: true }, response),
+    isDone({ type: 'friend-respond', userId: 'eve', accept: false }, response),
   ]
   list({ incoming: [person('ben'), person('eve')] })
-  expect(frames.map(isDone)).toEqual([false, false, false])
+  expect(done('request-pending', 'no-request')).toEqual([false, false, false])
   list({ friends: [person('ben')], outgoing: [person('cy')] })
-  expect(frames.map(isDone)).toEqual([true, true, true])
+  expect(done('request-pending', 'no-request')).toEqual([true, true, true])
+  expect(done('not-found', 'not-found')).toEqual([false, false, false]) // of someone else
 })
 
 test('every new connection is told a status other than online, until a timed busy runs out', () => {

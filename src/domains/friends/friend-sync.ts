@@ -123,7 +123,7 @@ export function createFriendSync(options: () => FriendSyncOptions, clock: Clock)
     actions,
     handle,
     subjectOf: (frame: ClientFrame) => self && ownSetting(self, frame),
-    isDone: (frame: ClientFrame) => isDone(state.get(), frame),
+    isDone: (frame: ClientFrame, refusal: string) => isDone(state.get(), frame, refusal),
     reset() {
       self = undefined
       blockedIds = NO_BLOCKED

@@ -60,12 +60,21 @@ export function whoAccepted({ outgoing }: FriendsState, friends: readonly Friend
   return friends.filter((friend) => asked.has(friend.userId))
 }
 
-export function isDone({ friends, incoming, outgoing }: FriendsState, frame: ClientFrame): boolean {
-  if (frame.type === 'friend-request') {
-    return [...friends, ...outgoing].some(({ username }) => handleKey(username) === handleKey(frame.username))
+/** Whether `refusal` says that what the frame asks for is already so. It names nobody, so the lists have to agree. */
+export function isDone({ friends, incoming, outgoing }: FriendsState, frame: ClientFrame, refusal: string): boolean {
+  switch (frame.type) {
+    case 'friend-request': {
+      const isAsked = ({ username }: FriendRecord) => handleKey(username) === handleKey(frame.username)
+      if (refusal === 'request-pending') return outgoing.some(isAsked)
+      return refusal === 'already-friends' && friends.some(isAsked)
+    }
+    case 'friend-respond': {
+      const isListed = (frame.accept ? friends : incoming).some(({ userId }) => userId === frame.userId)
+      return refusal === 'no-request' && isListed === frame.accept
+    }
+    default:
+      return false
   }
-  if (frame.type !== 'friend-respond') return false
-  return (frame.accept ? friends : incoming).some(({ userId }) => userId === frame.userId) === frame.accept
 }
 
 export const withPresence = (state: FriendsState, frame: ServerFrameOf<'presence'>): FriendsState =>

@@ -13,6 +13,7 @@ import { isTimeAnswer, readKey, type TimeRead } from './freshness.ts'
 import { changeHeld, onlyCommunities } from './maps.ts'
 import { timeNoticeNamesOf } from './notices.ts'
 import { createPreviews } from './previews.ts'
+import { isDone } from './repeats.ts'
 import { timeRequests } from './requests.ts'
 import { NO_TIME_RECORDS, type TimeState } from './state.ts'
 
@@ -82,6 +83,7 @@ function createTimeSync(options: () => TimeSyncOptions) {
     state,
     handle,
     actions: { ...timeRequests(send), askTime, claimPreview: previews.claim },
+    isDone,
     reset: () => state.update(({ connection }) => ({ ...NO_TIME_RECORDS, connection: connection + 1 })),
   }
 }

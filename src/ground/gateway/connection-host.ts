@@ -13,7 +13,8 @@ export interface GatewaySyncs {
   restoreOutbox(entries: readonly OutboxEntry[]): void
   outboxDropped(entries: readonly OutboxEntry[]): void
   subjectOf?: SubjectOf
-  isDone?(frame: ClientFrame): boolean
+  /** Whether `refusal` says that what the frame asks for is already so. */
+  isDone?(frame: ClientFrame, refusal: string): boolean
   secretCapabilities(): SecretCapabilities
 }
 

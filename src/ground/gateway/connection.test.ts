@@ -255,13 +255,18 @@ describe('what else a person does', () => {
   test('of several edits of a message only the newest is sent, whether the others were written or waited', async () => {
     const run = launch()
     const edit = (newBody: string) => run.channel.send({ type: 'dm-edit', messageId: 'm1', newBody })
+    const sent = () => run.latest().sent.flatMap(({ newBody }) => newBody ?? [])
     await run.signIn()
-    edit('swallowed')
+    for (const newBody of ['first', 'swallowed']) edit(newBody)
+    run.loseSocket()
+    await run.signIn()
+    expect(sent()).toEqual(['swallowed'])
+
     run.latest().drop()
-    for (const newBody of ['second', 'third']) edit(newBody)
+    for (const newBody of ['third', 'fourth']) edit(newBody)
     run.untilNextSocket()
     await run.signIn()
-    expect(run.latest().sent.flatMap(({ newBody }) => newBody ?? [])).toEqual(['third'])
+    expect(sent()).toEqual(['fourth'])
   })
 
   test('a setting changed offline goes out once, over what the server holds then', async () => {
@@ -323,7 +328,7 @@ describe('what else a person does', () => {
     await run.signIn()
     run.latest().receive(refusal('community-leave', 'elsewhere'))
     run.latest().receive(refusal('community-leave', 'y'))
-    expect([told(run), isDone.mock.calls]).toEqual([2, [[leave]]])
+    expect([told(run), isDone.mock.calls]).toEqual([2, [[leave, 'No.']]])
     isDone.mockReturnValue(true)
     run.latest().receive(refusal('community-leave', 'y'))
     expect(told(run)).toBe(2)

@@ -45,18 +45,10 @@ function signOutReasonFor(rejection: string): SignOutReason | null {
   return rejection === 'session-expired' ? 'expired' : 'revoked'
 }
 
-/** Returns a test of whether a frame can be the one that was refused. */
-function refusedBy(refusal: ServerFrame): ((frame: ClientFrame) => boolean) | null {
-  switch (refusal.type) {
-    case 'friend-error':
-      return ({ type }) => type === 'friend-request' || type === 'friend-respond'
-    case 'group-error':
-      return ({ type }) => type === 'group-leave' || type === 'group-add-member'
-    case 'community-error':
-      return (frame) => frame.type === refusal.for && (refusal.ref ?? refusalRef(frame)) === refusalRef(frame)
-    default:
-      return null
-  }
+/** Whether `frame` can be the one that was refused. The refusal of a friend action doesn't say which. */
+function isRefusedBy(refusal: ServerFrameOf<'friend-error' | 'community-error'>, frame: ClientFrame): boolean {
+  if (refusal.type === 'friend-error') return frame.type === 'friend-request' || frame.type === 'friend-respond'
+  return frame.type === refusal.for && (refusal.ref ?? refusalRef(frame)) === refusalRef(frame)
 }
 
 /** One server address and one sign-in: writes each socket's hello, reads the session's frames, hands on the rest. */
@@ -218,10 +210,10 @@ export class Epoch {
 
   /** The refusal of what the page repeated by itself, where nobody waits for an answer any more. */
   private isNoError(frame: ServerFrame): boolean {
-    const refuses = refusedBy(frame)
-    if (!refuses) return false
+    if (frame.type !== 'friend-error' && frame.type !== 'community-error') return false
     if (frame.type === 'community-error' && this.plain.isReread(frame)) return true
-    return this.plain.settleRepeat((repeat) => refuses(repeat) && this.host.syncs.isDone?.(repeat) === true)
+    const isDone = (repeat: ClientFrame) => this.host.syncs.isDone?.(repeat, frame.error) === true
+    return this.plain.settleRepeat((repeat) => isRefusedBy(frame, repeat) && isDone(repeat))
   }
 
   private handToSlices(frame: ServerFrame): void {

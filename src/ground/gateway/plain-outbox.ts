@@ -99,6 +99,7 @@ export class PlainOutbox {
     const written = write(frame)
     if (written && fateOf(frame).isRead) this.noteRead(frame)
     if (!written || this.closed || !isTracked(frame)) return written
+    for (const [key, { entry }] of this.tracked) if (replaces(frame, entry.msg)) this.tracked.delete(key)
     this.track({ msg: frame, queuedAt: nextStamp(this.heldEntries(), this.now()) }, true)
     this.trimToCap()
     this.persist()

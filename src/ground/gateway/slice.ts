@@ -20,8 +20,8 @@ export interface Slice<Api> {
   outboxDropped?(entries: readonly OutboxEntry[]): void
   /** For the settings that this slice holds. */
   subjectOf?: SubjectOf
-  /** Whether what the frame asks for is already so. */
-  isDone?(frame: ClientFrame): boolean
+  /** Whether `refusal` says that what the frame asks for is already so. */
+  isDone?(frame: ClientFrame, refusal: string): boolean
 }
 
 /** A slice without React: a store, actions that never change, and the handlers. */
