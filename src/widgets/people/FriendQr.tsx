@@ -1,8 +1,10 @@
+import { SeparatedText } from '../../ground/ui/identity/index.ts'
 import { QrCode } from '../../ground/ui/panes/index.ts'
 import styles from './FriendQr.module.css'
 
 const FRIEND_LINK_PREFIX = 'palvorin://friend/'
 const QR_SIZE_PX = 148
+const SCAN_HINT = "With a phone's camera, or in the Palvorin app under Friends › Add a friend › Scan."
 
 const friendLinkOf = (handle: string): string => FRIEND_LINK_PREFIX + encodeURIComponent(handle.trim().toWellFormed())
 
@@ -14,7 +16,9 @@ export const FriendQr = ({ handle, who }: { handle: string; who: string }) => (
       <b>
         Scan to add <bdi>{who}</bdi> as a friend
       </b>
-      <p className="plain-note">With a phone's camera, or in the Palvorin app under Friends › Add a friend › Scan.</p>
+      <p className="plain-note">
+        <SeparatedText>{SCAN_HINT}</SeparatedText>
+      </p>
     </figcaption>
   </figure>
 )

@@ -99,9 +99,8 @@ export function useAskLeave(t: MyTime, options: AskStart & { onLanded?(): void }
     setPot: (pot: LeavePot) => change({ pot }),
     /** "Other times" starts from the preset that was chosen. */
     pickPart: (part: DayPart) => change(part === 'other' && hours ? { part, hours } : { part }),
-    /** `before` are the hours when the typing began: the "01:00" on the way to "17:00" mustn't move the other end. */
-    setHours: (end: 'start' | 'end', minute: number, before = shown) =>
-      change({ part: 'other', hours: withEndMoved(before, end, minute) }),
+    setHours: (end: 'start' | 'end', minute: number) =>
+      change({ part: 'other', hours: withEndMoved(shown, end, minute) }),
     send: (onSend: (ask: LeaveAsk) => void) => void (canSend && send(onSend)),
     /** A draft that may be on its way is never parked. */
     draftToPark(): AskDraft | null {

@@ -4,6 +4,7 @@ import { isolate } from '../../../../shared/bidi.ts'
 import { relativeSince } from '../../../../shared/days.ts'
 import { CALL_BACK_LABEL } from '../../../domains/calls/index.ts'
 import { Banner, IconButton } from '../../../ground/ui/controls/index.ts'
+import { AiCards } from '../../../widgets/thread/index.ts'
 import { RunningCallStrip, StripButton } from '../frame/Strip.tsx'
 import { AiRequestCard } from './AiRequestCard.tsx'
 import { type DmThreadProps, isCallActive } from './types.ts'
@@ -15,8 +16,10 @@ export function DmBanner(props: DmThreadProps) {
   return (
     <>
       <CallStrip {...props} />
-      {aiRequest && <AiRequestCard name={friend.displayName} {...aiRequest} />}
-      {props.aiDrafts}
+      <AiCards>
+        {aiRequest && <AiRequestCard name={friend.displayName} {...aiRequest} />}
+        {props.aiDrafts}
+      </AiCards>
     </>
   )
 }

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useBlockedIds } from '../../../domains/friends/index.ts'
 import { ackBlockNotice, loadBlockNoticeAcks } from '../../../ground/prefs/index.ts'
 import { Banner } from '../../../ground/ui/controls/index.ts'
+import { AiCards } from '../../../widgets/thread/index.ts'
 import { RunningCallStrip, StripButton } from '../frame/Strip.tsx'
 import styles from './group.module.css'
 import type { GroupThreadProps } from './types.ts'
@@ -23,7 +24,7 @@ export function GroupBanner(props: BannerProps & { callLabel: string | null }) {
     <>
       <BlockedNotice {...props} />
       {callLabel && <RunningCallStrip text={callLabel} joinLabel="Join the group call" onJoin={onJoinCall} />}
-      {props.aiDrafts}
+      <AiCards>{props.aiDrafts}</AiCards>
     </>
   )
 }

@@ -54,11 +54,11 @@ function ScopeEditor({ bot, textChannels, onSave }: BotScopeProps) {
         ))}
       </div>
       <div className={styles.buttons}>
-        <Button type="button" variant="primary" disabled={chosen.length === 0} onClick={() => onSave(chosen)}>
-          Limit to these channels
-        </Button>
         <Button type="button" variant="ghost" onClick={() => onSave([])}>
           Allow every public channel
+        </Button>
+        <Button type="button" variant="primary" disabled={chosen.length === 0} onClick={() => onSave(chosen)}>
+          Limit to these channels
         </Button>
       </div>
     </>

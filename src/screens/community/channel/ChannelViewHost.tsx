@@ -6,7 +6,7 @@ import { useStable } from '../../../ground/state/latest.ts'
 import { usePaneSize } from '../../../ground/ui/panes/index.ts'
 import { UpcomingEventStrip } from '../../../widgets/events/index.ts'
 import { CommunityMemberList } from '../../../widgets/people/index.ts'
-import { useAiDraftBanner } from '../../../widgets/thread/index.ts'
+import { AiCards, useAiDraftBanner } from '../../../widgets/thread/index.ts'
 import { useAuthors } from './authors.ts'
 import styles from './Channel.module.css'
 import { ChannelView } from './ChannelView.tsx'
@@ -46,7 +46,7 @@ export const ChannelViewHost = memo(function ChannelViewHost(props: ChannelViewH
         banner={
           <>
             <UpcomingEventStrip communityId={community.id} activeEventCall={activeEventCall} />
-            {aiDrafts}
+            <AiCards>{aiDrafts}</AiCards>
           </>
         }
       />

@@ -3,6 +3,7 @@ import type { Ability } from '../../../../shared/time/abilities.ts'
 import { calendarDayLabel } from '../../../../shared/time/calendar-days.ts'
 import { useInFlight } from '../../../domains/communities/index.ts'
 import { type DecisionClock, leaveRequestWhen } from '../../../domains/time/index.ts'
+import { SeparatedText } from '../../../ground/ui/identity/index.ts'
 import { DecideActions, ErrorLine, Name, RequestChip } from '../common/index.ts'
 import styles from './approver.module.css'
 import { balanceAfterLine, LEAVE_COSTS_NOTHING, leaveDecideDays, leaveDecideSummary } from './decision-texts.ts'
@@ -38,8 +39,12 @@ function Decision({ request, todayKey, typeName, rosterName, decide, onDecide, a
           <Name>{name}</Name>
           <RequestChip state={request.state} kind="leave" />
         </div>
-        <p>{leaveDecideSummary(request, typeName(request.typeId))}</p>
-        <p>{leaveRequestWhen(request, todayKey)}</p>
+        <p>
+          <SeparatedText>{leaveDecideSummary(request, typeName(request.typeId))}</SeparatedText>
+        </p>
+        <p>
+          <SeparatedText>{leaveRequestWhen(request, todayKey)}</SeparatedText>
+        </p>
         {ageLine && <p className={styles.age}>{ageLine}</p>}
       </div>
       <ul className={styles.days}>

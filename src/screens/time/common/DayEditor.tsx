@@ -5,10 +5,10 @@ import type { DayBlock, DayBlocks } from '../../../../shared/frames/index.ts'
 import { blockEnd, dayBlockMinutes, nextBlockSeed } from '../../../../shared/time/hours/blocks.ts'
 import { MAX_BLOCKS_PER_DAY, MINUTES_PER_DAY } from '../../../../shared/time/limits.ts'
 import { formatMinutes, minutesToHhmm, parseHhmm } from '../../../../shared/time/minutes.ts'
-import { Button, IconButton } from '../../../ground/ui/controls/index.ts'
+import { Button, IconButton, TimeField } from '../../../ground/ui/controls/index.ts'
 import styles from './DayEditor.module.css'
 
-/** A time field knows no "24:00". */
+/** The day's last midnight is shown as "00:00", like its first. */
 export const timeInputValue = (minute: number): string => minutesToHhmm(minute >= MINUTES_PER_DAY ? 0 : minute)
 
 export const endMinuteFrom = (parsed: number, start: number): number =>
@@ -19,24 +19,19 @@ const between = (startMinute: number, end: number): DayBlock => ({
   minutes: Math.max(0, end - startMinute),
 })
 
-/** Shows what is typed until it is left: the "1" of "17:00" is an end before the start, and mustn't be put right. */
-function TimeInput({ label, minute, onChange }: { label: string; minute: number; onChange(minute: number): void }) {
-  const [typed, setTyped] = useState<string | null>(null)
-  function type(text: string, focused: boolean) {
-    setTyped(focused ? text : null)
-    const parsed = parseHhmm(text)
+interface EndFieldProps {
+  label: string
+  minute: number
+  onChange(minute: number): void
+}
+
+/** Sets one end of a block. What is no time changes nothing. */
+function EndField({ label, minute, onChange }: EndFieldProps) {
+  const read = (time: string) => {
+    const parsed = parseHhmm(time)
     if (parsed !== null) onChange(parsed)
   }
-  return (
-    <input
-      type="time"
-      className="input"
-      aria-label={label}
-      value={typed ?? timeInputValue(minute)}
-      onChange={({ target }) => type(target.value, target === document.activeElement)}
-      onBlur={() => setTyped(null)}
-    />
-  )
+  return <TimeField label={label} labelHidden value={timeInputValue(minute)} onTime={read} />
 }
 
 interface DayEditorProps {
@@ -67,13 +62,13 @@ export function DayEditor({ name, blocks, onChange }: DayEditorProps) {
       {blocks.map((block, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a block has only its place, and its times change under the cursor
         <div key={at} className={styles.block}>
-          <TimeInput
+          <EndField
             label={`${name} start`}
             minute={block.startMinute}
             onChange={(start) => onChange(blocks.with(at, between(start, blockEnd(block))))}
           />
           <span aria-hidden>–</span>
-          <TimeInput
+          <EndField
             label={`${name} end`}
             minute={blockEnd(block)}
             onChange={(end) =>

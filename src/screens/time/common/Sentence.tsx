@@ -1,4 +1,5 @@
 import { ownerOrAboveParts, type TextPart } from '../../../../shared/time/phrases.ts'
+import { SeparatedText } from '../../../ground/ui/identity/index.ts'
 import styles from './common.module.css'
 
 export function Name({ children }: { children: string }) {
@@ -6,8 +7,11 @@ export function Name({ children }: { children: string }) {
 }
 
 export function Sentence({ parts }: { parts: readonly TextPart[] }) {
-  // biome-ignore lint/suspicious/noArrayIndexKey: the parts of a sentence have only their place
-  return parts.map(({ text, name }, at) => (name ? <Name key={at}>{text}</Name> : text))
+  return parts.map(({ text, name }, at) => {
+    const Part = name ? Name : SeparatedText
+    // biome-ignore lint/suspicious/noArrayIndexKey: the parts of a sentence have only their place
+    return <Part key={at}>{text}</Part>
+  })
 }
 
 /** Names who can act where the member can't. The caller goes on with the sentence. */

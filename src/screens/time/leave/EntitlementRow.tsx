@@ -24,6 +24,14 @@ export interface TableShape extends EntitlementTerms {
   opens: boolean
 }
 
+/** A narrow pane shows them before the figures, in each member's block. */
+export const columnNames = (year: string) => ({
+  leave: `Leave for ${year}`,
+  taken: 'Taken',
+  carried: 'Carried, left',
+  sick: `Sick for ${year}`,
+})
+
 export const hasPayouts = (shape: TableShape, row: LeaveSetupRow): boolean =>
   shape.offersPayouts && row.carriedMinutes !== undefined
 
@@ -85,6 +93,7 @@ export const EntitlementRow = memo(function EntitlementRow({
 }: EntitlementRowProps) {
   const { year, showsCarried, showsSick } = shape
   const detailId = useId()
+  const columns = columnNames(year)
   const opens = shape.opens && row.canEdit
   const open = opens && Boolean(detail)
   const [Chevron, toggle] = [open ? ChevronDown : ChevronRight, toggleTexts(shape, row)]
@@ -99,12 +108,12 @@ export const EntitlementRow = memo(function EntitlementRow({
             </SettingsChip>
           )}
         </th>
-        <td>
+        <td data-column={columns.leave}>
           {row.canEdit ? <EntitlementFields terms={shape} row={row} name={name} /> : entitlementCell(row, shape.splits)}
         </td>
-        <td>{row.usedMinutes > 0 ? formatMinutes(row.usedMinutes) : NOTHING}</td>
-        {showsCarried && <td>{carriedCell(row, year)}</td>}
-        {showsSick && <td>{sickCell(row)}</td>}
+        <td data-column={columns.taken}>{row.usedMinutes > 0 ? formatMinutes(row.usedMinutes) : NOTHING}</td>
+        {showsCarried && <td data-column={columns.carried}>{carriedCell(row, year)}</td>}
+        {showsSick && <td data-column={columns.sick}>{sickCell(row)}</td>}
         <td>
           {opens && (
             <Button

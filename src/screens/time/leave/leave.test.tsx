@@ -1,8 +1,9 @@
 import { fireEvent, screen } from '@testing-library/react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { LeaveSetupRow, ServerFeatures, ServerFrame } from '../../../../shared/frames/index.ts'
 import { HOURS_OFFLINE } from '../../../../shared/time/hours/changes.ts'
 import { FAILED } from '../../../domains/time/index.ts'
+import { handOnFocus } from '../../../ground/ui/overlay/index.ts'
 import { CommunityLeaveSection } from './CommunityLeaveSection.tsx'
 import { extraExpiryOptions, parseCap } from './carry-choices.ts'
 import { entitlementEdit, suggestionFor } from './entitlement-edit.ts'
@@ -29,6 +30,7 @@ const balance = (entitlementMinutes: number, of = userId) =>
     remainingMinutes: 0,
   }) satisfies ServerFrame
 
+beforeAll(handOnFocus)
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 2, 4, 12) }))
 afterEach(() => void vi.useRealTimers())
 
@@ -213,7 +215,7 @@ test('a payout keeps within what is left, an edit makes it another, and a remova
   await press(/^Remove the 2h payout/)
   await press('Remove payout')
   hear(paid(60))
-  expect(document.activeElement).toBe(buttonNamed(/^Remove the 1h payout/))
+  await expect.poll(() => document.activeElement).toBe(buttonNamed(/^Remove the 1h payout/))
 })
 
 test('without the list, one member is chosen: their hours are filled in, but never over typed ones', async () => {

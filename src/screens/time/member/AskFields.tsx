@@ -1,18 +1,16 @@
-import { useRef } from 'react'
 import { isolate } from '../../../../shared/bidi.ts'
 import { plural } from '../../../../shared/text.ts'
 import { calendarDayLabel } from '../../../../shared/time/calendar-days.ts'
 import { MAX_SCHEDULE_NOTE_LEN } from '../../../../shared/time/limits.ts'
 import { formatMinutes, parseHhmm } from '../../../../shared/time/minutes.ts'
 import { type AskLeave, type AskPreview, askStripDay, type MyTime } from '../../../domains/time/index.ts'
-import { classNames, Field } from '../../../ground/ui/controls/index.ts'
+import { classNames, Field, TimeField } from '../../../ground/ui/controls/index.ts'
 import { DayField, endMinuteFrom, OwnerOrAbove, Sentence, SettingsLink, timeInputValue } from '../common/index.ts'
 import styles from './ask.module.css'
 import { Choice, SelectField } from './Choice.tsx'
 import { WarningLine } from './notes.tsx'
 
 const STRIP_DAYS = 14
-const HOURS_STEP_SECONDS = 900
 
 const PARTS = [
   { value: 'full', label: 'Full day' },
@@ -112,22 +110,16 @@ function KindAndDays({ t, ask }: AskProps) {
 
 function PartOfDay({ ask }: { ask: AskLeave }) {
   const { shown } = ask
-  const beforeTyping = useRef(shown)
-  function type(end: 'start' | 'end', text: string) {
-    const [minute, before] = [parseHhmm(text), beforeTyping.current]
-    if (minute !== null)
-      ask.setHours(end, end === 'end' ? endMinuteFrom(minute, before.startMinute ?? 0) : minute, before)
+  function read(end: 'start' | 'end', text: string) {
+    const minute = parseHhmm(text)
+    if (minute !== null) ask.setHours(end, end === 'end' ? endMinuteFrom(minute, shown.startMinute ?? 0) : minute)
   }
   const time = (label: string, end: 'start' | 'end', minute: number | null) => (
-    <Field
-      type="time"
+    <TimeField
+      className={styles.time}
       label={label}
-      step={HOURS_STEP_SECONDS}
       value={minute === null ? '' : timeInputValue(minute)}
-      onFocus={() => {
-        beforeTyping.current = shown
-      }}
-      onChange={({ target }) => type(end, target.value)}
+      onTime={(text) => read(end, text)}
     />
   )
   return (

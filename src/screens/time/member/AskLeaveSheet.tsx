@@ -17,6 +17,7 @@ import { AskFields, NoLeaveTypes } from './AskFields.tsx'
 import styles from './ask.module.css'
 import { Choice } from './Choice.tsx'
 import { CommunityHoursSection } from './CommunityHoursSection.tsx'
+import { FootPlace } from './foot-place.ts'
 import { BlockingNote } from './notes.tsx'
 
 const TITLE = 'Ask for time off'
@@ -43,6 +44,7 @@ interface AskLeaveSheetProps extends AskStart {
 function AskLeaveSheet({ t, onSend, onClose, onPark, onSettingsReturn, renderHours, ...start }: AskLeaveSheetProps) {
   const ask = useAskLeave(t, { ...start, onLanded: onClose })
   const [kind, setKind] = useState<Kind>('leave')
+  const [footPlace, setFootPlace] = useState<HTMLElement | null>(null)
 
   function parkAndClose() {
     const draft = ask.draftToPark()
@@ -77,11 +79,14 @@ function AskLeaveSheet({ t, onSend, onClose, onPark, onSettingsReturn, renderHou
   }
   if (kind !== 'leave') {
     return sheet(
-      <>
+      <FootPlace value={footPlace}>
         {kind === 'shorter' && <p className="field-note">{SHORTER_DAY_HINT}</p>}
         {renderHours?.(kind, onClose)}
+      </FootPlace>,
+      <>
+        {close('Close')}
+        <div ref={setFootPlace} className={styles.footPlace} />
       </>,
-      close('Close'),
     )
   }
   return sheet(

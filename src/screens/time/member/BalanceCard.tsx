@@ -13,6 +13,7 @@ import { LEAVE_YEAR_MAX, LEAVE_YEAR_MIN } from '../../../../shared/time/limits.t
 import { formatMinutes } from '../../../../shared/time/minutes.ts'
 import { hasStatement, type MyTime, statementPairs } from '../../../domains/time/index.ts'
 import { Button, classNames, IconButton, REPEATABLE } from '../../../ground/ui/controls/index.ts'
+import { SeparatedText } from '../../../ground/ui/identity/index.ts'
 import { ENTITLEMENT_SELF_JUMP, OwnerOrAbove, SettingsLink, TimeCard } from '../common/index.ts'
 import { StatementDownload } from '../leave/StatementDownload.tsx'
 import styles from './member.module.css'
@@ -124,7 +125,9 @@ function Balance({ t }: { t: MyTime }) {
         </p>
       )}
       {carried && (
-        <p className={styles.text}>{[carried, describeCarriedExpiry(pots, year)].filter(Boolean).join(' · ')}</p>
+        <p className={styles.text}>
+          <SeparatedText>{[carried, describeCarriedExpiry(pots, year)].filter(Boolean).join(' · ')}</SeparatedText>
+        </p>
       )}
       <p className="field-note">{entitlementLine(balance, year)}</p>
     </div>

@@ -1,4 +1,5 @@
-import { type FormEvent, type RefObject, useEffect, useRef, useState } from 'react'
+import { type FormEvent, type RefObject, useContext, useEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
 import type { DayBlocks, DayWrite } from '../../../../shared/frames/index.ts'
 import { blockEnd, dayBlockMinutes } from '../../../../shared/time/hours/blocks.ts'
 import { describeDayRules } from '../../../../shared/time/hours/rule-sets.ts'
@@ -15,8 +16,9 @@ import {
   SHORTER_STEPS,
 } from '../../../domains/time/index.ts'
 import { Button, classNames, Field, StatusLine } from '../../../ground/ui/controls/index.ts'
-import { Actions, DayEditor, ErrorLine, OfflineNote } from '../common/index.ts'
+import { DayEditor, ErrorLine, OfflineNote } from '../common/index.ts'
 import { Choice, SelectField } from './Choice.tsx'
+import { FootPlace } from './foot-place.ts'
 import styles from './hours.module.css'
 import { Warning } from './notes.tsx'
 
@@ -159,6 +161,19 @@ function Sending({ editor, focusDay }: StepProps) {
     editor.discard()
     focusDay()
   }
+  const place = useContext(FootPlace)
+  const foot = (
+    <>
+      <ErrorLine>{editor.error ?? editor.shapeError}</ErrorLine>
+      <OfflineNote />
+      <Button type="button" variant="ghost" onClick={discard}>
+        Discard
+      </Button>
+      <Button type="button" variant="primary" unavailable={!editor.canSubmit} onClick={editor.submit}>
+        {hoursSubmitLabel(editor)}
+      </Button>
+    </>
+  )
   return (
     <>
       {longDay && <p className="field-note error">{TIME_REFUSALS.dayTooLong(longDay)}</p>}
@@ -180,18 +195,7 @@ function Sending({ editor, focusDay }: StepProps) {
           ))}
         </ul>
       )}
-      <div className={styles.send}>
-        <ErrorLine>{editor.error ?? editor.shapeError}</ErrorLine>
-        <OfflineNote />
-        <Actions>
-          <Button type="button" variant="ghost" onClick={discard}>
-            Discard
-          </Button>
-          <Button type="button" variant="primary" unavailable={!editor.canSubmit} onClick={editor.submit}>
-            {hoursSubmitLabel(editor)}
-          </Button>
-        </Actions>
-      </div>
+      {place ? createPortal(foot, place) : <div className={styles.send}>{foot}</div>}
     </>
   )
 }

@@ -5,6 +5,7 @@ import { type LeaveAct, leaveActLabel, type RequestStatus } from '../../../domai
 import type { InFlight } from '../../../ground/gateway/writes.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import { Button, classNames } from '../../../ground/ui/controls/index.ts'
+import { SeparatedText } from '../../../ground/ui/identity/index.ts'
 import { ErrorLine, RequestChip, Sentence } from '../common/index.ts'
 import { Quote } from './notes.tsx'
 import styles from './requests.module.css'
@@ -98,10 +99,16 @@ export function RequestRow({
     <div ref={row} tabIndex={-1} className={classNames(styles.row, TONE_CLASS[status.tone])}>
       <Icon className="icon s" aria-hidden />
       <div className={styles.title}>
-        <span>{title}</span>
+        <span>
+          <SeparatedText>{title}</SeparatedText>
+        </span>
         <RequestChip state={request.state} kind={kind} />
       </div>
-      {when && <p className={styles.when}>{when}</p>}
+      {when && (
+        <p className={styles.when}>
+          <SeparatedText>{when}</SeparatedText>
+        </p>
+      )}
       <p className={styles.status}>
         <Sentence parts={status.parts} />
       </p>

@@ -9,9 +9,10 @@ import { useInFlight } from '../../../domains/communities/index.ts'
 import { type MyTime, useSickReports, useTimeApi } from '../../../domains/time/index.ts'
 import type { InFlight } from '../../../ground/gateway/writes.ts'
 import { useStable } from '../../../ground/state/latest.ts'
-import { Button, Field } from '../../../ground/ui/controls/index.ts'
+import { Button } from '../../../ground/ui/controls/index.ts'
 import { useConfirm } from '../../../ground/ui/feedback/index.ts'
-import { Actions, LoadNote, TimeCard } from '../common/index.ts'
+import { SeparatedText } from '../../../ground/ui/identity/index.ts'
+import { Actions, DayField, LoadNote, TimeCard } from '../common/index.ts'
 import styles from './member.module.css'
 import { WarningLine } from './notes.tsx'
 
@@ -88,23 +89,21 @@ function ReportForm({ t, reporting, onCancel }: { t: MyTime; reporting: InFlight
 
   return (
     <form className={styles.column} noValidate onSubmit={submit}>
-      <Field
+      <DayField
         autoFocus
-        type="date"
         label="First sick day"
         min={leaveEarliestDay(today)}
         max={today}
         value={days.from}
         aria-invalid={problem !== null}
         aria-describedby={problemId}
-        onChange={({ target }) => change({ from: target.value })}
+        onChange={(from) => change({ from })}
       />
-      <Field
-        type="date"
+      <DayField
         label="Expect to be back (optional)"
         min={isCalendarDay(days.from) ? addCalendarDays(days.from, 1) : undefined}
         value={days.back}
-        onChange={({ target }) => change({ back: target.value })}
+        onChange={(back) => change({ back })}
       />
       <p className="field-note">No reason is asked for or stored. Your manager is told you’re away, not why.</p>
       <WarningLine id={problemId} text={problem} />
@@ -194,7 +193,9 @@ export function SickCard({ community, t }: { community: CommunityRecord; t: MyTi
     >
       {figure && (
         <p className={styles.text}>
-          {[figure.headline, figure.secondary, 'only you and HR see this'].filter(Boolean).join(' · ')}
+          <SeparatedText>
+            {[figure.headline, figure.secondary, 'only you and HR see this'].filter(Boolean).join(' · ')}
+          </SeparatedText>
         </p>
       )}
       {body()}

@@ -26,3 +26,6 @@ export function AiCard({ title, label = title, aside, answers, children }: AiCar
     </section>
   )
 }
+
+/** Holds all cards of a conversation. They scroll together, so that the conversation stays in sight. */
+export const AiCards = ({ children }: { children: ReactNode }) => <div className={styles.cards}>{children}</div>

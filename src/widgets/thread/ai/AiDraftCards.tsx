@@ -16,7 +16,7 @@ const composerNear = ({ parentElement: parent }: HTMLElement): HTMLElement | nul
 function AiDraftCards(props: Drafts) {
   const { listRef, answers } = useDraftAnswers(props, composerNear)
   return (
-    <div ref={listRef} className={styles.drafts}>
+    <div ref={listRef}>
       {props.drafts.map(({ id, tokenName, body }) => {
         const { text, refused } = aiDraftLine(props.results, id)
         const line = (
