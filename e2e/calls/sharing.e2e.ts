@@ -176,6 +176,9 @@ test('a friend drives the shared window, also in full screen, until its owner ta
   await expectInjected('move 450,550')
   await mouse.up()
   await expectInjected('left up 450,550')
+  await mouse.down({ clickCount: 2 }) // the second click of a double click
+  await mouse.up({ clickCount: 2 })
+  await expectInjected('left down 450,550', 'left up 450,550')
 
   const paused = a.page.getByText('Control paused')
   let step = 0

@@ -57,7 +57,7 @@ export interface CallLine {
   release(): void
   switches(): Switches
   disableCamera(): void
-  /** Microphone and camera. */
+  /** Microphone, camera and screen share. */
   switchOff(): void
   setControlPolicy(policy: RemoteControlPolicy): void
   /** Tells the others to keep this person's tile. Returns once that has left, or after a second. */

@@ -88,6 +88,7 @@ function createLine(options: Options, { room, media, share, control }: Parts) {
     switchOff() {
       media.setMicOn(false)
       void media.disableCamera()
+      void share.stopShare()
     },
     setControlPolicy: ({ mayRequest, controlOff }) => control.setPolicy(mayRequest, controlOff),
     announceRestart: room.announceRestart,

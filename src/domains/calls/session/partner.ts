@@ -1,5 +1,5 @@
 // A call between two friends can go on with someone else. Its chat, its presence and its log are then the newcomer's.
-import { type CallLogContext, concludedCallLog } from '../call-log.ts'
+import { concludedCallLog } from '../call-log.ts'
 import { type CallBinding, NO_CALL } from '../state.ts'
 import { announceJoin, chatForBinding } from './binding.ts'
 import type { CallContext } from './context.ts'
@@ -9,31 +9,31 @@ export function createPartnerWatch({ gateway, clock, get, change }: CallContext,
   /** When the friend left; null while they may be in the room. */
   let leftAt: number | null = null
 
-  function goOnWith(userId: string, log: CallLogContext, friendLeftAt: number) {
+  function goOnWith(userId: string, friendLeftAt: number) {
+    const { room, invited, log } = get()
     // Of a friend who never came their own device tells, since they may still answer.
-    const entry = log.connectedAt === null ? null : concludedCallLog(log, friendLeftAt)
+    const entry = log?.connectedAt ? concludedCallLog(log, friendLeftAt) : null
     if (entry) gateway.calls.get().sendCallLog(entry)
     unbindDm()
 
-    const { room, invited } = get()
     const isFriend = gateway.friends.get().friends.some((friend) => friend.userId === userId)
     const binding: CallBinding = isFriend ? { kind: 'dm', withUserId: userId } : NO_CALL
     const direction = invited.includes(userId) ? 'outgoing' : 'incoming'
     change({
       binding,
       callChat: chatForBinding(binding),
-      log: isFriend ? { ...log, withUserId: userId, direction, connectedAt: null } : null,
+      log: log && isFriend ? { ...log, withUserId: userId, direction, connectedAt: null } : null,
       rejoined: null,
     })
     announceJoin(binding, room, gateway)
   }
 
   return function follow() {
-    const { log, peerCount, onlyPeerId } = get()
-    if (!log || log.group) return
+    const { callChat, peerCount, onlyPeerId } = get()
+    if (callChat?.kind !== 'dm') return
     // The relay may not name the friend's account.
-    const mayBeHere = peerCount > 0 && (onlyPeerId === null || onlyPeerId === log.withUserId)
+    const mayBeHere = peerCount > 0 && (onlyPeerId === null || onlyPeerId === callChat.userId)
     leftAt = mayBeHere ? null : (leftAt ?? clock.now())
-    if (leftAt !== null && onlyPeerId !== null) goOnWith(onlyPeerId, log, leftAt)
+    if (leftAt !== null && onlyPeerId !== null) goOnWith(onlyPeerId, leftAt)
   }
 }

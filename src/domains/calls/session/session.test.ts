@@ -262,6 +262,7 @@ test.each([
 test.each([
   ['Noor', 'the friend has left', ['outgoing answered 90', 'dm-call-leave', 'dm-call-join'], ['outgoing answered 60']],
   ['Noor', 'the friend never came', ['dm-call-leave', 'dm-call-join'], ['outgoing answered 60']],
+  ['Noor', 'the friend declined', ['dm-call-leave', 'dm-call-join'], []],
   ['stranger', 'the friend has left', ['outgoing answered 90', 'dm-call-leave'], []],
   ['Ilvo', 'the friend has left', [], ['outgoing answered 160']],
   [null, 'the friend has left', [], ['outgoing answered 160']],
@@ -276,6 +277,7 @@ test.each([
   s.inviteToCurrentCall('Noor')
   await settled()
   s.clock.advance(10_000)
+  if (what === 'the friend declined') s.hear({ type: 'call-declined', byUserId: 'Ilvo', roomId: s.get().room })
   s.sent()
   s.room({ peerCount: 1, onlyPeerId })
   const thread = frames.length === 0 ? 'Ilvo' : 'Noor'
@@ -286,7 +288,7 @@ test.each([
   expect(s.sent().filter((frame) => frame.includes(' '))).toEqual(reports)
 })
 
-test('a call that is there again after hours of sleep has its microphone and camera off; a nap changes nothing', async () => {
+test('a call that is there again after hours of sleep has its microphone, camera and share off; a nap changes nothing', async () => {
   const s = await setUp()
   s.joinGroupCall('crew')
   for (const [ms, times] of [

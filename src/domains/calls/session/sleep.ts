@@ -1,4 +1,4 @@
-// Hours after closing the lid nobody expects to be heard, and yet the call is there again.
+// Hours after closing the lid nobody expects to be heard or watched, and yet the call is there again.
 import type { CallContext } from './context.ts'
 
 const LONG_SLEEP_MS = 5 * 60_000
@@ -15,7 +15,7 @@ export function createSleepWatch({ clock, line, get, toast }: CallContext) {
       awakeAt = clock.now()
       if (!slept) return
       line.switchOff()
-      toast('Your computer was asleep — your microphone and camera are off.', 'warn')
+      toast('Your computer was asleep — your microphone, camera and screen share are off.', 'warn')
     })
   }
 

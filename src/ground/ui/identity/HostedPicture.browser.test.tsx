@@ -1,5 +1,5 @@
 import { render, screen } from '@testing-library/react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { Avatar } from './index.ts'
 
 function painted(side: number, type = 'image/png') {
@@ -39,4 +39,14 @@ test.each([
   const isSeen = () => picture.checkVisibility({ visibilityProperty: true })
   expect(isSeen()).toBe(false)
   await expect.poll(() => [container.textContent, isSeen()]).toEqual([letter, letter === ''])
+})
+
+test('a picture that stands beside many messages is read once', async () => {
+  const read = vi.spyOn(window, 'fetch')
+  const avatarUrl = URL.createObjectURL(await painted(256))
+  const { container } = render([1, 2, 3].map((row) => <Avatar key={row} name="Ada" avatarUrl={avatarUrl} />))
+  const seen = () =>
+    [...container.querySelectorAll('img')].map((each) => each.checkVisibility({ visibilityProperty: true }))
+  await expect.poll(seen).toEqual([true, true, true])
+  expect(read).toHaveBeenCalledOnce()
 })
