@@ -8,7 +8,7 @@ import Play from 'lucide-react/icons/play'
 import X from 'lucide-react/icons/x'
 import { memo } from 'react'
 import { formatBytes, formatVideoDuration, isPreparedFile, type TrayItem } from '../../../domains/media/index.ts'
-import { classNames, IconButton } from '../../../ground/ui/controls/index.ts'
+import { classNames, IconButton, REPEATABLE } from '../../../ground/ui/controls/index.ts'
 import { FileName } from '../../../ground/ui/identity/index.ts'
 import { keepFocus } from '../FormatToolbar.tsx'
 import styles from './Tray.module.css'
@@ -61,6 +61,7 @@ export const StagedItem = memo(function StagedItem({ item, onRemove }: { item: T
         className={styles.remove}
         onMouseDown={keepFocus}
         onClick={() => onRemove(id)}
+        {...REPEATABLE}
       />
     </li>
   )
