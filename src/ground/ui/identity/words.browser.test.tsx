@@ -38,11 +38,21 @@ test.each([
   expect(right).toBeLessThanOrEqual(WIDTH)
 })
 
-test('a short right-to-left line stands at the left like its neighbours', () => {
-  expect(placeOf('שלום', <CutLine text="שלום" />).left).toBe(0)
-})
+test.each([{ line: <CutLine text="שלום" /> }, { line: <FileName name="שלום.pdf" /> }])(
+  'a short right-to-left line stands at the left like its neighbours',
+  ({ line }) => {
+    expect(placeOf('שלום', line).left).toBe(0)
+  },
+)
 
 test('blanks of any kind cannot push an extension away', () => {
   const { container } = render(<FileName name={`bill.pdf${' \u2800\u3164\u115f\uffa0'.repeat(20)}.exe`} />)
   expect(container.textContent).toBe('bill.pdf .exe')
+})
+
+test('a file’s name is copied as one line', () => {
+  const { container } = render(<FileName name="bill.pdf" />)
+  container.style.userSelect = 'text'
+  getSelection()?.selectAllChildren(container)
+  expect(String(getSelection())).toBe('bill.pdf')
 })

@@ -94,7 +94,7 @@ function SecretSetupSheetView(props: ViewProps) {
     <section className={styles.sheet} aria-label={STEP_TITLES[step]}>
       <Icon className={classNames('icon', waiting && 'spin')} aria-hidden />
       <FocusKeeper className={styles.content}>
-        <b>{STEP_TITLES[step]}</b>
+        <h3>{STEP_TITLES[step]}</h3>
         <StatusLine unseen>{spoken(props)}</StatusLine>
         {!waiting && <p>{hintOf(props)}</p>}
         {!waiting && <StepButtons {...props} />}

@@ -6,12 +6,12 @@ import { HK_ID, ME, openThread, playThreads, said } from '../test-threads.ts'
 
 const ROW = said('a', 'old words')
 
-test('a newest page replaces all rows, and the older pages come again as far back as the reader was', async () => {
+test('after an outage a newest page replaces all rows, and older pages come again as far back as the reader was', async () => {
   const at = (ts: number) => ({ ...said(`row ${ts}`, `words ${ts}`), ts })
-  const [first, second, third] = [at(1), at(2), at(3)]
+  const [first, second, third, fourth] = [at(1), at(2), at(3), at(4)]
   const me = await openThread([first, second, third])
   await me.connect()
-  await me.page([third, at(4)], { hasMore: true })
+  await me.page([third, fourth], { hasMore: true })
   expect([me.shown(), me.thread().earlier.length]).toEqual([['words 3', 'words 4'], 2])
 
   const { unwraps } = me.vault
@@ -20,10 +20,14 @@ test('a newest page replaces all rows, and the older pages come again as far bac
   expect([before, me.shown(), me.thread().earlier]).toEqual([3, ['words 1', 'words 3', 'words 4'], []])
   expect(me.vault.unwraps).toBe(unwraps)
 
-  await me.connect()
+  me.controller.open('kit')
   const asked = me.sentOf('dm-history-req').length
+  await me.page([fourth], { hasMore: true })
+  expect([me.shown(), me.sentOf('dm-history-req').length]).toEqual([['words 1', 'words 3', 'words 4'], asked])
+
+  await me.connect()
   await me.page([at(6)], { hasMore: true })
-  expect([me.shown(), me.thread().earlier, me.sentOf('dm-history-req').length]).toEqual([['words 6'], [], asked])
+  expect([me.shown(), me.thread().earlier, me.sentOf('dm-history-req').length]).toEqual([['words 6'], [], asked + 1])
 })
 
 test.each([

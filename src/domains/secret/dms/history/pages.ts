@@ -19,15 +19,18 @@ const pageKey = (peerId: string, before: number | undefined) => `${peerId}\0${be
 
 const isNewest = ({ before, aroundId }: HistoryPage) => before === undefined && aroundId === undefined
 
-/** The held rows before the page. None if there is a hole in between, or if the page brought the reader no further. */
-function earlierThan(page: HistoryPage, { messages, earlier, staleUpTo }: SecretThreadState): readonly SecretRow[] {
+const NOTHING = { messages: [], earlier: [] }
+
+/** What a thread keeps beside the rows of a page. Only an outage can have left its rows outdated. */
+function keptBeside(page: HistoryPage, { messages, earlier, staleUpTo }: SecretThreadState) {
   const oldestTs = Math.min(...page.messages.map(({ ts }) => ts))
-  if (!page.hasMore || !Number.isFinite(oldestTs)) return []
-  if (!isNewest(page)) {
-    const left = earlier.filter(({ ts }) => ts < oldestTs)
-    return left.length < earlier.length ? left : []
-  }
-  return oldestTs <= (staleUpTo ?? oldestTs) ? [...earlier, ...messages].filter(({ ts }) => ts < oldestTs) : []
+  const before = (rows: readonly SecretRow[]) => rows.filter(({ ts }) => ts < oldestTs)
+  const hasEarlier = page.hasMore === true && page.messages.length > 0
+  if (!isNewest(page)) return { messages, earlier: hasEarlier ? before(earlier) : [] }
+  if (!hasEarlier) return NOTHING
+  if (staleUpTo === null) return { messages: before(messages), earlier: before(earlier) }
+  // Older rows would follow a hole.
+  return oldestTs <= staleUpTo ? { messages: [], earlier: before([...earlier, ...messages]) } : NOTHING
 }
 
 /** The pages of the threads' history. */
@@ -97,16 +100,19 @@ export class Pages extends Subject {
     if (this.#spendAside(pageKey(peerId, page.before)) && !isAwaited) return
 
     const isInitial = isNewest(page)
-    const earlier = earlierThan(page, thread)
+    const { earlier, ...kept } = keptBeside(page, thread)
+    const messages = upsertRows(kept.messages, page.messages, [...thread.earlier, ...thread.messages])
     threads.set(peerId, {
-      messages: upsertRows(isInitial ? [] : thread.messages, page.messages, [...thread.earlier, ...thread.messages]),
+      messages,
       earlier,
       hasMore: page.hasMore === true,
       loading: false,
       ...(isInitial && { readUpTo, readAt: readUpTo === null ? null : readAt, staleUpTo: null }),
     })
     void this.#openPage(page)
-    if (earlier.length > 0) this.loadOlder(peerId)
+    // A repeated answer leads no further back.
+    const isNews = isInitial || messages[0]?.id !== thread.messages[0]?.id
+    if (earlier.length > 0 && isNews) this.loadOlder(peerId)
   }
 
   async #openPage(page: HistoryPage): Promise<void> {
