@@ -6,6 +6,7 @@ import { applyStoredAppearance } from './domains/appearance/index.ts'
 import { installCrashReporter } from './domains/diagnostics/index.ts'
 import { guardPresses } from './ground/ui/controls/index.ts'
 import { ConfirmProvider, ToastProvider } from './ground/ui/feedback/index.ts'
+import { handOnFocus } from './ground/ui/overlay/index.ts'
 import { ErrorBoundary } from './ground/ui/panes/index.ts'
 import { AppContextMenuProvider } from './widgets/context-menu/index.ts'
 import { ForwardProvider } from './widgets/forwarding/index.ts'
@@ -14,6 +15,7 @@ import { LinkMenuProvider } from './widgets/messages/index.ts'
 installCrashReporter()
 applyStoredAppearance()
 guardPresses()
+handOnFocus()
 
 const container = document.getElementById('root')
 if (!container) throw new Error('the page has no root element')

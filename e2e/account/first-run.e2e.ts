@@ -63,6 +63,7 @@ test('Tab stays in the welcome, and a selection released over the backdrop close
 
   await page.mouse.click(20, 300)
   await expect(welcome(page)).toBeHidden()
+  await expect(page.getByRole('heading', { name: 'Friends' })).toBeFocused()
 })
 
 test('Escape closes a dialog, and the focus returns where it was', async () => {

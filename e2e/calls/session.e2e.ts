@@ -38,6 +38,7 @@ test('a declined and an answered ring each leave one row; sound and picture go b
   await expect(b.page.getByText('is in a call')).toBeVisible()
   await pressInRing(b.page, 'Answer with video')
   for (const { page } of [a, b]) for (const kind of ['audio', 'video'] as const) await expectMediaFrom(page, 1, kind)
+  for (const { page } of [a, b]) await expect(callScreen(page)).toBeFocused()
 
   await expect(callTile(a.page, 'Bea').locator('video')).toBeVisible()
 

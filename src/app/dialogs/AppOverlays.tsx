@@ -1,6 +1,7 @@
-import { Fragment } from 'react'
+import { Fragment, useEffect } from 'react'
 import type { UserRecord } from '../../../shared/frames/index.ts'
 import { useCommunitiesApi } from '../../domains/communities/index.ts'
+import { focusIfDropped } from '../../ground/ui/overlay/index.ts'
 import { LazyIsland } from '../../ground/ui/panes/index.ts'
 import { AddBotModal, CreateCommunityModal, JoinCommunityModal } from '../../screens/community/index.ts'
 import { SecretNudges } from '../../screens/secret/index.ts'
@@ -59,6 +60,8 @@ export function AppOverlays({ overlays, self, inCall }: AppOverlaysProps) {
 /** Its code is loaded with the page: arriving late, it would cover the invite link that brought the person here. */
 function Welcome({ overlays, self }: { overlays: Overlays; self: UserRecord }) {
   const { dismissFirstRun, openSettings } = overlays
+  // It opened by itself, so no button waits for the focus.
+  useEffect(() => () => focusIfDropped(document.querySelector<HTMLElement>('main h1')), [])
   const showPhoneApp = () => {
     dismissFirstRun()
     openSettings({ tab: 'devices', id: 'mobile.download' })

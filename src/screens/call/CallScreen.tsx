@@ -71,15 +71,16 @@ const Region = memo(function Region({ header, groupCallName, thread, unread, onR
     if (chat.panelSqueezed !== hidden) chat.setPanelSqueezed(hidden)
   }, [chat, hidden])
 
-  const cameBack = useRef(false)
+  // A call that opens in front covers what had the focus.
+  const takesFocus = useRef(true)
   const returnToCall = useStable(() => {
-    cameBack.current = true
+    takesFocus.current = true
     onReturn()
   })
   useEffect(() => {
-    if (minimized) return exitFullscreen(region.current)
-    if (cameBack.current) region.current?.focus({ preventScroll: true })
-    cameBack.current = false
+    if (takesFocus.current && !minimized) region.current?.focus({ preventScroll: true })
+    takesFocus.current = false
+    if (minimized) exitFullscreen(region.current)
   }, [minimized])
 
   const panelShown = chat.chatOpen && seam !== null

@@ -1,7 +1,7 @@
-import { type ReactNode, useLayoutEffect, useRef } from 'react'
-import { focusIfDropped } from './focus.ts'
+import type { ReactNode } from 'react'
+import { FOCUS_KEEPER } from './focus-heirs.ts'
 
-const PLAIN = { minWidth: 0, outline: 'none' }
+const SHRINKS = { minWidth: 0 }
 
 interface FocusKeeperProps {
   live?: boolean
@@ -9,17 +9,9 @@ interface FocusKeeperProps {
   children: ReactNode
 }
 
-/** Takes the focus when the button that had it is removed, so that the keyboard carries on from here. */
-export function FocusKeeper({ live, className, children }: FocusKeeperProps) {
-  const box = useRef<HTMLDivElement>(null)
-  // Read while drawing: afterwards the button is gone.
-  const hadFocus = box.current?.contains(document.activeElement)
-  useLayoutEffect(() => {
-    if (hadFocus) focusIfDropped(box.current)
-  })
-  return (
-    <div ref={box} tabIndex={-1} className={className} style={PLAIN} aria-live={live ? 'polite' : undefined}>
-      {children}
-    </div>
-  )
-}
+/** When a button inside it vanishes under the focus, the heading above goes on with it. */
+export const FocusKeeper = ({ live, className, children }: FocusKeeperProps) => (
+  <div {...FOCUS_KEEPER} className={className} style={SHRINKS} aria-live={live ? 'polite' : undefined}>
+    {children}
+  </div>
+)

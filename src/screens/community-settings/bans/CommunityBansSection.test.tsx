@@ -1,17 +1,20 @@
 import { act, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { communityOf } from '../../../../shared/communities/test-records.ts'
 import { MINUTE_MS } from '../../../../shared/days.ts'
 import type { CommunityBanEntry } from '../../../../shared/frames/index.ts'
 import { PERM } from '../../../../shared/permissions.ts'
 import { playDomains } from '../../../app/test-domains.tsx'
 import { SCHEDULE_LOAD_TIMEOUT_MS } from '../../../ground/gateway/load-timeout.ts'
+import { handOnFocus } from '../../../ground/ui/overlay/index.ts'
 import { CommunityBansSection } from './CommunityBansSection.tsx'
 
+beforeAll(handOnFocus)
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 const button = (name: string) => screen.getByRole('button', { name })
+const focused = () => document.activeElement?.getAttribute('aria-label') ?? document.activeElement?.textContent
 const ban = (name: string, expiresAt: number | null = null) => ({
   userId: name,
   displayName: name,
@@ -31,7 +34,7 @@ function openPane(mask: number) {
   }
 }
 
-test('an unbanned row leaves with the next list, and hands on the focus', () => {
+test('an unbanned row leaves with the next list, and hands on the focus', async () => {
   const { list, takeSent } = openPane(PERM.BAN)
   const unban = (name: string) => {
     button(`Unban ${name}`).focus()
@@ -43,13 +46,13 @@ test('an unbanned row leaves with the next list, and hands on the focus', () => 
   list(ban('Al'), ban('Bea'), ban('Cy'))
   unban('Bea')
   list(ban('Al'), ban('Cy'))
-  expect(document.activeElement).toBe(button('Unban Cy'))
+  await expect.poll(focused).toBe('Unban Cy')
   unban('Cy')
   list(ban('Al'))
-  expect(document.activeElement).toBe(button('Unban Al'))
+  await expect.poll(focused).toBe('Unban Al')
   unban('Al')
   list()
-  expect(document.activeElement?.textContent).toBe('Nobody is kept out of this community.')
+  await expect.poll(focused).toBe('Bans and timed kicks')
 })
 
 test('who may only kick can end a timed kick but no ban, and the kick runs out by itself', () => {

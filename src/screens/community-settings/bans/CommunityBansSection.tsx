@@ -14,7 +14,6 @@ import {
 } from '../../../ground/ui/rows/index.ts'
 import { LoadNote } from '../loading/LoadNote.tsx'
 import { useBanList } from './use-ban-list.ts'
-import { useFocusAfterLift } from './use-focus-after-lift.ts'
 
 export function CommunityBansSection({ community }: { community: CommunityRecord }) {
   return (
@@ -36,19 +35,15 @@ function Bans({ communityId }: { communityId: string }) {
   const { bans, now, timedOut, retry } = useBanList(communityId)
   const { canKick, canBan } = useChannelPerms(communityId)
   const unban = useCommunitiesApi((api) => api.unbanCommunityMember)
-  const { area, noteLift } = useFocusAfterLift(bans)
   const status = bansStatus(bans?.length, timedOut)
 
   const mayLift = ({ expiresAt }: CommunityBanEntry) => canBan || (canKick && expiresAt !== null)
-  const lift = (userId: string, button: HTMLButtonElement) => {
-    noteLift(userId, button)
-    unban(communityId, userId)
-  }
+  const lift = (userId: string) => unban(communityId, userId)
 
   return (
     <>
       <StatusLine unseen>{status}</StatusLine>
-      <div ref={area} tabIndex={-1} aria-busy={!bans && !timedOut}>
+      <div aria-busy={!bans && !timedOut}>
         {bans?.length ? (
           <SettingsList label="People kept out">
             {bans.map((ban) => (
@@ -77,7 +72,7 @@ const textsOf = ({ displayName, createdAt, expiresAt }: CommunityBanEntry, now: 
 interface BanItemProps {
   ban: CommunityBanEntry
   now: number
-  onLift?(userId: string, button: HTMLButtonElement): void
+  onLift?(userId: string): void
 }
 
 function BanItem({ ban, now, onLift }: BanItemProps) {
@@ -104,13 +99,7 @@ function BanItem({ ban, now, onLift }: BanItemProps) {
       meta={meta}
       actions={
         onLift && (
-          <Button
-            variant="ghost"
-            className="small"
-            aria-label={spoken}
-            singleClick
-            onClick={(event) => onLift(userId, event.currentTarget)}
-          >
+          <Button variant="ghost" className="small" aria-label={spoken} singleClick onClick={() => onLift(userId)}>
             {lift}
           </Button>
         )

@@ -4,7 +4,7 @@ import CloudOff from 'lucide-react/icons/cloud-off'
 import Send from 'lucide-react/icons/send'
 import { useState } from 'react'
 import { isolate } from '../../../../shared/bidi.ts'
-import type { CommunityInviteLink } from '../../../../shared/frames/index.ts'
+import type { CommunityInviteLink, FriendRecord } from '../../../../shared/frames/index.ts'
 import { useInvite } from '../../../domains/communities/index.ts'
 import { DmsContext, useDmsApi } from '../../../domains/dms/index.ts'
 import { useFriendsApi } from '../../../domains/friends/index.ts'
@@ -16,11 +16,13 @@ import { WAITS_OFFLINE } from '../../../ground/gateway/use-waiting-for-connectio
 import type { ByKey } from '../../../ground/state/records.ts'
 import { Button } from '../../../ground/ui/controls/index.ts'
 import { Avatar, resolveAvatarGrad } from '../../../ground/ui/identity/index.ts'
-import { SettingsList, SettingsListItem, SettingsNote } from '../../../ground/ui/rows/index.ts'
+import { LongList, SettingsListItem, SettingsNote } from '../../../ground/ui/rows/index.ts'
 import styles from './CommunityInvitesSection.module.css'
 import { linkOf, newestUsableLink, PREPARING } from './links.ts'
 
 const NO_LINK = 'No invite link yet — use “Create link” first'
+
+const idOf = ({ userId }: FriendRecord) => userId
 
 export function FriendInvites({ links, preparing }: { links: readonly CommunityInviteLink[]; preparing: boolean }) {
   const { inviteBase } = useInvite()
@@ -41,10 +43,10 @@ export function FriendInvites({ links, preparing }: { links: readonly CommunityI
   const blocked = newestUsableLink(links, Date.now()) ? undefined : whyNoLink
 
   return (
-    <SettingsList label="Friends to invite" className={styles.friends}>
-      {friends.map(({ userId, displayName, avatarUrl, avatarAccent }) => (
+    <LongList label="Friends to invite" className={styles.friends} rows={friends} keyOf={idOf}>
+      {({ userId, displayName, avatarUrl, avatarAccent }) => (
         <SettingsListItem
-          key={userId}
+          as="div"
           lead={
             <Avatar
               name={displayName}
@@ -65,8 +67,8 @@ export function FriendInvites({ links, preparing }: { links: readonly CommunityI
             />
           }
         />
-      ))}
-    </SettingsList>
+      )}
+    </LongList>
   )
 }
 

@@ -1,11 +1,13 @@
 // What waits for an approver: requests to decide, and colleagues who are off sick.
 import Inbox from 'lucide-react/icons/inbox'
-import { type FocusEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import type { SickReportRecord } from '../../../../shared/frames/index.ts'
 import { calendarDayLabel } from '../../../../shared/time/calendar-days.ts'
 import { formatLeaveSpan } from '../../../../shared/time/leave/pricing.ts'
 import { inboxAgeLine, type TimeInboxItem } from '../../../domains/time/index.ts'
 import { Button } from '../../../ground/ui/controls/index.ts'
+import { SeparatedText } from '../../../ground/ui/identity/index.ts'
+import { FocusKeeper } from '../../../ground/ui/overlay/index.ts'
 import { EmptyState } from '../../../ground/ui/panes/index.ts'
 import { SettingsNote } from '../../../ground/ui/rows/index.ts'
 import { Name } from '../common/index.ts'
@@ -27,24 +29,8 @@ interface CalendarInboxProps {
   onSetStep?(reportId: string, week: number, done: boolean): void
 }
 
-/** Takes the focus when the element that had it is gone. */
-function useFocusNet() {
-  const ref = useRef<HTMLDivElement>(null)
-  const focused = useRef<Element>(null)
-  useLayoutEffect(() => {
-    if (focused.current?.isConnected !== false) return
-    focused.current = null
-    if (document.activeElement === document.body) ref.current?.focus()
-  })
-  const onFocus = ({ target }: FocusEvent) => {
-    focused.current = target
-  }
-  return { ref, onFocus, tabIndex: -1 }
-}
-
 export function CalendarInbox(props: CalendarInboxProps) {
   const { waiting, waitingState = 'loaded', onRetryWaiting, offSick = [] } = props
-  const focusNet = useFocusNet()
   const [retrying, setRetrying] = useState(false)
   if (retrying && waitingState !== 'loading') setRetrying(false)
 
@@ -64,7 +50,7 @@ export function CalendarInbox(props: CalendarInboxProps) {
     </Button>
   )
   return (
-    <div className={styles.inbox} {...focusNet}>
+    <FocusKeeper className={styles.inbox}>
       {waitingState === 'loaded' && waiting.length + offSick.length === 0 && (
         <EmptyState icon={<Inbox />} title="Nothing is waiting for you." />
       )}
@@ -98,7 +84,7 @@ export function CalendarInbox(props: CalendarInboxProps) {
           </ul>
         </Section>
       )}
-    </div>
+    </FocusKeeper>
   )
 }
 
@@ -117,7 +103,7 @@ function Day({ lead, day, todayKey }: { lead: string; day: string | undefined; t
   if (!day) return null
   return (
     <>
-      {lead}
+      <SeparatedText>{lead}</SeparatedText>
       <span className={styles.day}>{calendarDayLabel(day, todayKey)}</span>
     </>
   )
@@ -142,7 +128,9 @@ function AskRow({ item, todayKey, nameOf, typeName, onOpenAsk }: CalendarInboxPr
           {item.toDay !== item.fromDay && <Day lead=" – " day={item.toDay} todayKey={todayKey} />}
           {leave?.span && ` · ${formatLeaveSpan(leave.span)}`}
         </span>{' '}
-        <span className={styles.age}>{inboxAgeLine(item)}</span>
+        <span className={styles.age}>
+          <SeparatedText>{inboxAgeLine(item)}</SeparatedText>
+        </span>
       </button>
     </li>
   )

@@ -88,7 +88,6 @@ function ApprovedRow({
           type="button"
           variant="ghost"
           className="small"
-          data-undo
           aria-label={`Undo ${name}’s ${typeName(typeId)}, ${when}`}
           onClick={() => setStep('confirming')}
         >
@@ -118,15 +117,8 @@ export function MemberApprovedLeave({
   const held = useTimeApi((api) => api.leaveMemberApproved[communityId]?.[userId])
   const reverseLeaveRequest = useTimeApi((api) => api.reverseLeaveRequest)
 
-  const frame = useRef<HTMLDivElement>(null)
-  const [undo, setUndo] = useState<{ userId: string; id: string; at: number } | null>(null)
-  const undone = undo?.userId === userId && held?.every(({ id }) => id !== undo.id) ? undo : null
-  useEffect(() => {
-    if (!undone || !frame.current) return
-    const buttons = [...frame.current.querySelectorAll<HTMLElement>('[data-undo]')]
-    const next = buttons[undone.at] ?? buttons.at(-1) ?? frame.current
-    next.focus()
-  }, [undone])
+  const [undo, setUndo] = useState<{ userId: string; id: string } | null>(null)
+  const isUndone = undo?.userId === userId && held?.every(({ id }) => id !== undo.id)
 
   const name = isolate(wording.name)
   if (!held)
@@ -140,12 +132,12 @@ export function MemberApprovedLeave({
     )
 
   const requests = held.filter((request) => !within || rangesOverlap(request, within))
-  function undoAt({ id }: LeaveRequestRecord, at: number) {
-    setUndo({ userId, id, at })
+  function reverse({ id }: LeaveRequestRecord) {
+    setUndo({ userId, id })
     reverseLeaveRequest(communityId, id)
   }
   return (
-    <div ref={frame} tabIndex={-1} className={styles.approved}>
+    <div className={styles.approved}>
       {timedOut && (
         <SettingsNote tone="warn" action={<SettingsRetry onRetry={retry} />}>
           Couldn’t refresh {name}’s approved leave — this may be out of date.
@@ -157,8 +149,8 @@ export function MemberApprovedLeave({
         </p>
       ) : (
         <ul className={styles.list}>
-          {requests.map((request, at) => (
-            <ApprovedRow key={request.id} request={request} {...wording} onUndo={() => undoAt(request, at)} />
+          {requests.map((request) => (
+            <ApprovedRow key={request.id} request={request} {...wording} onUndo={() => reverse(request)} />
           ))}
         </ul>
       )}
@@ -167,7 +159,7 @@ export function MemberApprovedLeave({
           Showing the {MAX_HR_APPROVED_LEAVE_LISTED} most recent. Older approved leave isn’t listed here.
         </p>
       )}
-      <StatusLine>{undone && 'Undone.'}</StatusLine>
+      <StatusLine>{isUndone && 'Undone.'}</StatusLine>
     </div>
   )
 }

@@ -1,5 +1,5 @@
 // Carried hours that were paid out in money. Payroll pays them; this only records it.
-import { useEffect, useId, useRef, useState } from 'react'
+import { useId, useRef, useState } from 'react'
 import { isolate } from '../../../../shared/bidi.ts'
 import { todayKey } from '../../../../shared/days.ts'
 import type { LeaveBalanceRecord, LeavePayout, LeavePots } from '../../../../shared/frames/index.ts'
@@ -93,7 +93,6 @@ function PayoutRow({
       ) : (
         <Button
           ref={removeButton}
-          data-remove
           type="button"
           variant="ghost"
           className="small"
@@ -164,8 +163,8 @@ function PayoutPanel({
   const panel = useRef<HTMLDivElement>(null)
   const [thisYear] = useState(() => leaveYearOfDay(todayKey()))
   const [text, setText] = useState('')
-  /** The latest write of this panel: a removal by its id and place, or a record that has landed. */
-  const [latest, setLatest] = useState<{ id: string; at: number } | 'recorded' | null>(null)
+  /** The latest write of this panel: the id of a removed payout, or a record that has landed. */
+  const [latest, setLatest] = useState<{ id: string } | 'recorded' | null>(null)
 
   const write = usePayoutRecord({
     ...{ communityId, userId, year, payouts },
@@ -175,29 +174,22 @@ function PayoutPanel({
       keepFocus(panel.current)
     },
   })
-  const removed = latest !== 'recorded' && payouts.every(({ id }) => id !== latest?.id) ? latest : null
-  useEffect(() => {
-    if (!removed) return
-    const buttons = [...(panel.current?.querySelectorAll<HTMLElement>('[data-remove]') ?? [])]
-    const next = buttons[removed.at] ?? buttons.at(-1)
-    if (next) next.focus()
-    else keepFocus(panel.current)
-  }, [removed])
+  const isRemoved = latest !== 'recorded' && latest !== null && payouts.every(({ id }) => id !== latest.id)
 
   if (!pots?.carried && payouts.length === 0) return null
   const left = pots?.carried?.remainingMinutes ?? 0
-  function remove(id: string, at: number) {
-    setLatest({ id, at })
+  function remove(id: string) {
+    setLatest({ id })
     deleteLeavePayout(communityId, id)
   }
   return (
     <div ref={panel} tabIndex={-1} className={styles.stack}>
       <h4>{carriedLine(pots?.carried, year)}</h4>
-      <StatusLine unseen>{latest === 'recorded' ? 'Payout recorded.' : removed && 'Payout removed.'}</StatusLine>
+      <StatusLine unseen>{latest === 'recorded' ? 'Payout recorded.' : isRemoved && 'Payout removed.'}</StatusLine>
       {payouts.length > 0 && (
         <ul className={styles.list} aria-label="Payouts">
-          {payouts.map((payout, at) => (
-            <PayoutRow key={payout.id} payout={payout} name={name} onRemove={() => remove(payout.id, at)} />
+          {payouts.map((payout) => (
+            <PayoutRow key={payout.id} payout={payout} name={name} onRemove={() => remove(payout.id)} />
           ))}
         </ul>
       )}

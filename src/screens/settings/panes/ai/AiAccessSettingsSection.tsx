@@ -54,7 +54,6 @@ interface AiAccessPanelProps {
 function AiAccessPanel({ ai, onRevoke, onOpenPrivacy }: AiAccessPanelProps) {
   const { settings, reveal } = ai
   const [openId, setOpenId] = useState<string | null>(null)
-  const tokenList = useRef<HTMLDivElement>(null)
   const createControl = useRef<HTMLElement>(null)
   const now = Date.now()
 
@@ -62,11 +61,7 @@ function AiAccessPanel({ ai, onRevoke, onOpenPrivacy }: AiAccessPanelProps) {
     ai.clearReveal()
     requestAnimationFrame(() => createControl.current?.focus())
   }
-  const tokens = (
-    <div ref={tokenList} className={styles.landing} tabIndex={-1}>
-      <TokenList {...{ ai, now, openId, onRevoke }} onOpen={setOpenId} />
-    </div>
-  )
+  const tokens = <TokenList {...{ ai, now, openId, onRevoke }} onOpen={setOpenId} />
 
   return (
     <>
@@ -78,9 +73,7 @@ function AiAccessPanel({ ai, onRevoke, onOpenPrivacy }: AiAccessPanelProps) {
           </button>
         </SettingsNote>
       </div>
-      {settings && settings.drafts.length > 0 && (
-        <DraftsSection settings={settings} afterLast={() => tokenList.current} />
-      )}
+      {settings && settings.drafts.length > 0 && <DraftsSection settings={settings} />}
       <SettingsSection title="Your tokens" hint={TOKENS_HINT}>
         <SettingsRow {...AI_ROWS.tokens} wide control={tokens} />
         <CreateRow ai={ai} controlRef={createControl} onCustomCreated={setOpenId} />

@@ -1,5 +1,5 @@
 // The part of the Privacy pane about other people's AIs.
-import { useEffect, useId, useRef, useState } from 'react'
+import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
 import { relativeSince } from '../../../../../shared/days.ts'
 import {
   AI_ALLOW_ALL_ON_NOTE,
@@ -67,7 +67,7 @@ function PeopleList({ id, ai, entries }: { id: string; ai: AiPrivacyModel; entri
   const noteFocus = (target: HTMLElement) => {
     focusedDeclined.current = target.closest('li')?.dataset.declined
   }
-  useEffect(() => {
+  useLayoutEffect(() => {
     const noted = focusedDeclined.current
     if (!noted || entries.some(({ userId, declined }) => userId === noted && declined)) return
     focusedDeclined.current = undefined

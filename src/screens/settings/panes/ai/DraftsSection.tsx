@@ -2,28 +2,18 @@ import Sparkles from 'lucide-react/icons/sparkles'
 import { isolate } from '../../../../../shared/bidi.ts'
 import { aiDraftLine } from '../../../../domains/ai/index.ts'
 import { SettingsList, SettingsListItem, SettingsSection } from '../../../../ground/ui/rows/index.ts'
-import { DraftButtons, useDraftAnswers } from '../../../../widgets/thread/index.ts'
+import { DraftButtons } from '../../../../widgets/thread/index.ts'
 import type { AiSettingsModel } from '../../ai-models.ts'
 import styles from './ai.module.css'
 
 const HINT =
   'An AI whose token asks you first leaves its messages here and in the conversation they’re for. Nothing goes out until you tap Send.'
 
-interface DraftsSectionProps {
-  settings: AiSettingsModel
-  /** What takes the focus when the last draft was answered here. */
-  afterLast(): HTMLElement | null
-}
-
-export function DraftsSection({ settings, afterLast }: DraftsSectionProps) {
+export function DraftsSection({ settings }: { settings: AiSettingsModel }) {
   const { drafts, draftResults: results, sendDraft: onSend, discardDraft: onDiscard } = settings
-  const { listRef, answers } = useDraftAnswers(
-    { drafts: drafts.map(({ draft }) => draft), results, onSend, onDiscard },
-    afterLast,
-  )
   return (
     <SettingsSection title="Waiting for you" hint={HINT}>
-      <div ref={listRef} className={styles.drafts}>
+      <div className={styles.drafts}>
         <SettingsList label="Drafts to approve">
           {drafts.map(({ draft: { id, tokenName, body }, where }) => {
             const { text, refused } = aiDraftLine(results, id)
@@ -32,7 +22,7 @@ export function DraftsSection({ settings, afterLast }: DraftsSectionProps) {
                 key={id}
                 lead={<Sparkles className="icon" aria-hidden />}
                 title={`${isolate(tokenName)} → ${isolate(where)}`}
-                actions={<DraftButtons draftId={id} {...answers} />}
+                actions={<DraftButtons draftId={id} {...{ onSend, onDiscard }} />}
               >
                 <p className={styles.draft} dir="auto">
                   {body}

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { relativeSince, relativeUntil } from '../../../../../shared/days.ts'
 import type { MediaUsageItem } from '../../../../../shared/frames/index.ts'
 import {
@@ -46,14 +46,11 @@ function useServerUsage({ requestUsage, removeServerCopy, onUsage }: UsageCalls)
   useRead(refresh)
   useEffect(() => onUsage?.(take), [onUsage, take])
 
-  /** Returns whether the copy is gone. */
   async function remove(mediaId: string) {
-    if (!removeServerCopy || !(await confirm(REMOVE_QUESTION))) return false
+    if (!removeServerCopy || !(await confirm(REMOVE_QUESTION))) return
     setRemoving(mediaId)
-    const answer = await removeServerCopy(mediaId)
-    take(answer, REMOVE_FAILED)
+    take(await removeServerCopy(mediaId), REMOVE_FAILED)
     setRemoving(null)
-    return answer !== null
   }
 
   return { usage, error, isAsking: !usage && !error, removing, refresh, remove }
@@ -72,13 +69,6 @@ function metaOf({ conversationRef, createdAt, serverUntil, retention }: MediaUsa
 
 export function ServerCopiesRow(calls: UsageCalls) {
   const { usage, error, isAsking, removing, refresh, remove } = useServerUsage(calls)
-  const refreshButton = useRef<HTMLButtonElement>(null)
-
-  async function removeItem(mediaId: string) {
-    const isGone = await remove(mediaId)
-    // The pressed button goes with its item.
-    if (isGone) requestAnimationFrame(() => document.activeElement === document.body && refreshButton.current?.focus())
-  }
 
   const copies = usage?.items.map((item) => (
     <SettingsListItem
@@ -91,7 +81,7 @@ export function ServerCopiesRow(calls: UsageCalls) {
           className="small"
           aria-label={`Remove the server copy of the ${formatBytes(item.bytes)} attachment in ${mediaUsageWhereLabel(item.conversationRef)}`}
           unavailable={removing !== null || !calls.removeServerCopy}
-          onClick={() => removeItem(item.mediaId)}
+          onClick={() => void remove(item.mediaId)}
         >
           {removing === item.mediaId ? 'Removing…' : 'Remove server copy'}
         </Button>
@@ -106,7 +96,7 @@ export function ServerCopiesRow(calls: UsageCalls) {
       label={SERVER_LABEL}
       hint={isAsking ? 'Checking the server…' : mediaServerUsageText(usage)}
       actions={
-        <Button ref={refreshButton} variant="ghost" unavailable={isAsking || !calls.requestUsage} onClick={refresh}>
+        <Button variant="ghost" unavailable={isAsking || !calls.requestUsage} onClick={refresh}>
           Refresh
         </Button>
       }
