@@ -4,7 +4,7 @@ import type { Caller } from '../core/peers.ts'
 import { pushList } from './pushes.ts'
 import { activity, activityOf } from './records.ts'
 
-/** Like actions that follow each other within this time are one entry. */
+/** Like actions within this time are one entry, whatever lies between: look-ups can't push a message out of the list. */
 const FOLD_MS = HOUR_MS
 
 export function logActivity(
@@ -15,9 +15,10 @@ export function logActivity(
 ): void {
   const { userId, tokenId, tokenName } = by
   const at = ctx.clock.now()
-  const last = activityOf(ctx, userId).findLast((entry) => entry.tokenId === tokenId)
-  const folds = last?.kind === kind && last.target === target && at - last.at < FOLD_MS
-  const id = folds ? last.id : newId(ctx, 'a')
+  const like = activityOf(ctx, userId).findLast(
+    (entry) => entry.tokenId === tokenId && entry.kind === kind && entry.target === target && at - entry.at < FOLD_MS,
+  )
+  const id = like?.id ?? newId(ctx, 'a')
   // Added anew, so that the table stays in the order of time.
   activity(ctx).delete(id)
   activity(ctx).set(id, {
@@ -28,7 +29,7 @@ export function logActivity(
     kind,
     target,
     at,
-    count: folds ? (last.count ?? 1) + 1 : undefined,
+    count: like && (like.count ?? 1) + 1,
   })
   pushList(ctx, userId, 'activity')
 }

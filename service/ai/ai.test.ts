@@ -234,14 +234,20 @@ test('the schedule holds the person’s own hours, days off and events of the da
 
 test('activity folds, lasts 30 days and holds no words; the secret is neither stored nor logged', async () => {
   const { dataDir, file } = dataFolder()
-  const { clock, log, a, tool, say } = await withTool({}, { dataDir })
-  for (const body of ['private one', 'private two']) await say(body)
+  const { clock, log, a, tool, say } = await withTool({ caps: EVERYTHING }, { dataDir })
+  for (const body of ['private one', 'private two']) {
+    await say(body)
+    await tool.call('list_friends')
+  }
   const entries = async () => {
     a.send({ type: 'ai-token-list-req', watch: true })
     return (await a.takeOnly('ai-activity')).at(-1)?.entries
   }
   const logged = await entries()
-  expect(logged).toMatchObject([{ kind: 'dm-held', target: 'Ben', count: 2 }])
+  expect(logged).toMatchObject([
+    { kind: 'saw-friends', count: 2 },
+    { kind: 'dm-held', target: 'Ben', count: 2 },
+  ])
   expect(JSON.stringify(logged)).not.toContain('private')
   expect(readFileSync(file, 'utf8') + log.join()).not.toContain(tool.secret)
   clock.advance(30 * DAY_MS)

@@ -2,25 +2,31 @@ import { expect, test } from 'vitest'
 import { AI_CAP, aiPermissionVersion } from '../../shared/ai.ts'
 import type { AiTokenSettings } from '../../shared/frames/index.ts'
 import { newTool, SHOWS_AI } from '../testing/ai-tool.ts'
-import { scene } from '../testing/scene.ts'
+import { DAY_MS, scene } from '../testing/scene.ts'
 
 test.each<[string, (friendId: string) => Partial<AiTokenSettings>, string[]]>([
   ['chosen friends, and not this one', () => ({ recipients: [] }), []],
   ['no messages any more', () => ({ caps: AI_CAP.SEE_FRIENDS }), []],
-  ['chosen friends, and this one', (friendId) => ({ recipients: [friendId] }), ['held']],
-])('a held message arrives only where its token may still write: %s', async (_, settings, arrived) => {
-  const { service, ada, ben, device } = await scene()
-  const [a, b] = [await device(ada, SHOWS_AI), await device(ben, SHOWS_AI)]
-  const tool = await newTool(service, a)
-  await tool.call('send_dm', { to: 'Ben', body: 'held' })
-  await tool.configure(settings(ben.id))
+  ['chosen friends, and this one', (friendId) => ({ recipients: [friendId] }), ['lasting', 'expired']],
+])(
+  'a held message arrives only where its token may still write, or could to its end: %s',
+  async (_, settings, arrived) => {
+    const { service, clock, ada, ben, device } = await scene()
+    const [a, b] = [await device(ada, SHOWS_AI), await device(ben, SHOWS_AI)]
+    for (const [body, expiry] of [['lasting'], ['expired', 'day']] as const) {
+      const tool = await newTool(service, a, { expiry })
+      await tool.call('send_dm', { to: 'Ben', body })
+      await tool.configure(settings(ben.id))
+    }
+    clock.advance(DAY_MS)
 
-  const request = (await b.takeOnly('ai-permissions')).at(-1)?.permissions[0]
-  const expected = { expect: 'pending', expectAt: aiPermissionVersion(request) }
-  b.send({ type: 'ai-permission-set', fromUserId: ada.id, allow: true, ...expected })
-  await b.take()
-  expect(service.thread(ben.id, ada.id).map(({ body }) => body)).toEqual(arrived)
-})
+    const request = (await b.takeOnly('ai-permissions')).at(-1)?.permissions[0]
+    const expected = { expect: 'pending', expectAt: aiPermissionVersion(request) }
+    b.send({ type: 'ai-permission-set', fromUserId: ada.id, allow: true, ...expected })
+    await b.take()
+    expect(service.thread(ben.id, ada.id).map(({ body }) => body)).toEqual(arrived)
+  },
+)
 
 test('who lets every friend’s AI write gets what was held, and keeps their own "no"', async () => {
   const { service, ada, ben, eve, device } = await scene()

@@ -1,5 +1,5 @@
 // Nobody gets a message from a friend's AI without having agreed.
-import { AI_CAP, aiPermissionVersion, hasAiCap } from '../../shared/ai.ts'
+import { aiPermissionVersion } from '../../shared/ai.ts'
 import { DAY_MS } from '../../shared/days.ts'
 import type { ClientFrameOf } from '../../shared/frames/index.ts'
 import { post } from '../chat/sending.ts'
@@ -8,18 +8,10 @@ import type { Caller } from '../core/peers.ts'
 import { seatBetween } from '../dms/dms.ts'
 import { areFriends } from '../friends/relations.ts'
 import { dropExpired } from './expiry.ts'
+import { mayMessage, saveConsent } from './held.ts'
 import { pushList, sendList } from './pushes.ts'
 import { REACH_REFUSALS, reachOf } from './reach.ts'
-import {
-  type Consent,
-  consentKey,
-  consentOf,
-  consents,
-  consentsAskedBy,
-  consentsGivenBy,
-  tokens,
-  type Words,
-} from './records.ts'
+import { type Consent, consentKey, consentOf, consents, consentsGivenBy, tokens, type Words } from './records.ts'
 
 const HELD_LIFE_MS = 7 * DAY_MS
 const MAX_HELD = 10
@@ -33,12 +25,6 @@ export interface Outcome {
 
 export const refused = (message: string): Outcome => ({ outcome: 'refused', message })
 
-function save(ctx: Context, consent: Consent) {
-  consents(ctx).set(consentKey(consent.toUserId, consent.fromUserId), consent)
-  pushList(ctx, consent.toUserId, 'permissions')
-  pushList(ctx, consent.fromUserId, 'reach')
-}
-
 const consentOrRequest = (ctx: Context, toUserId: string, fromUserId: string): Consent =>
   consentOf(ctx, toUserId, fromUserId) ?? {
     toUserId,
@@ -51,16 +37,16 @@ const consentOrRequest = (ctx: Context, toUserId: string, fromUserId: string): C
 const deliver = (ctx: Context, { fromUserId, toUserId }: Consent, { body, tokenName }: Words) =>
   post(ctx, seatBetween(fromUserId, toUserId), { body, ai: { tokenName } })
 
-/** Its owner may have narrowed the token while the message waited. What an expired one wrote was written in time. */
+/** Its owner may have narrowed the token while the message waited. What an expired one could no longer send went with it. */
 function mayStillArrive(ctx: Context, { toUserId }: Consent, { tokenId }: Words): boolean {
   const token = tokens(ctx).get(tokenId)
-  return !token || (hasAiCap(token.caps, AI_CAP.SEND_DM) && (token.recipients?.includes(toUserId) ?? true))
+  return !token || mayMessage(token, toUserId)
 }
 
 function decide(ctx: Context, consent: Consent, state: Consent['state']) {
   // No two decisions have the same version, however fast they follow each other.
   const decidedAt = Math.max(ctx.clock.now(), aiPermissionVersion(consent) + 1)
-  save(ctx, { ...consent, state, decidedAt, waiting: [], dropsAt: undefined })
+  saveConsent(ctx, { ...consent, state, decidedAt, waiting: [], dropsAt: undefined })
   if (state !== 'allowed') return
   for (const words of consent.waiting) if (mayStillArrive(ctx, consent, words)) deliver(ctx, consent, words)
 }
@@ -80,7 +66,7 @@ export function sendOrHold(ctx: Context, userId: string, toUserId: string, words
     return { outcome: 'sent', message: 'Sent, marked as sent by AI.' }
   }
   if (consent.waiting.length >= MAX_HELD) return refused('They haven’t answered yet, and no more messages can wait.')
-  save(ctx, {
+  saveConsent(ctx, {
     ...consent,
     waiting: [...consent.waiting, words],
     dropsAt: consent.dropsAt ?? ctx.clock.now() + HELD_LIFE_MS,
@@ -109,26 +95,18 @@ export function adjust(
   fields: Pick<Consent, 'quiet' | 'seePresence'>,
 ): void {
   const consent = consentOf(ctx, userId, fromUserId)
-  if (consent?.state === 'allowed') save(ctx, { ...consent, ...fields })
+  if (consent?.state === 'allowed') saveConsent(ctx, { ...consent, ...fields })
 }
 
 export function askAhead(ctx: Context, caller: Caller, { toUserId }: { toUserId: string }): void {
   const refusal = dmRefusal(ctx, caller.userId, toUserId)
   const reach = refusal ? undefined : reachOf(ctx, caller.userId, toUserId)
-  if (reach === 'ask') save(ctx, consentOrRequest(ctx, toUserId, caller.userId))
+  if (reach === 'ask') saveConsent(ctx, consentOrRequest(ctx, toUserId, caller.userId))
   const result =
     reach === 'ask' || reach === 'asked'
       ? { outcome: 'asked', message: 'Asked.' }
       : { outcome: 'refused', message: refusal ?? 'They already allow your AI.', final: true }
   caller.send({ type: 'ai-ask-result', toUserId, ...result })
-}
-
-export function withdrawHeld(ctx: Context, userId: string, isMeant: (tokenId: string) => boolean): void {
-  for (const consent of consentsAskedBy(ctx, userId)) {
-    const waiting = consent.waiting.filter(({ tokenId }) => !isMeant(tokenId))
-    if (waiting.length === consent.waiting.length) continue
-    save(ctx, { ...consent, waiting, dropsAt: waiting.length > 0 ? consent.dropsAt : undefined })
-  }
 }
 
 export function followFriendship(ctx: Context, userId: string, otherId: string): void {

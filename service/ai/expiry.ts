@@ -2,6 +2,7 @@ import { DAY_MS } from '../../shared/days.ts'
 import type { Context } from '../core/context.ts'
 import { connectedIds } from '../core/peers.ts'
 import { dropOldest, perService } from '../store/table.ts'
+import { mayMessage, withdrawHeld } from './held.ts'
 import { pushList } from './pushes.ts'
 import { activity, consents, tokens } from './records.ts'
 
@@ -23,6 +24,8 @@ export function dropExpired(ctx: Context): void {
 
   for (const [id, token] of tokens(ctx)) {
     if (!isOver(token.expiresAt)) continue
+    // What it could still send was written in time, and waits on.
+    withdrawHeld(ctx, token.userId, (words, toUserId) => words.tokenId === id && !mayMessage(token, toUserId))
     tokens(ctx).delete(id)
     pushList(ctx, token.userId, 'tokens')
   }

@@ -6,8 +6,8 @@ import { type Context, newId } from '../core/context.ts'
 import type { Caller } from '../core/peers.ts'
 import { hashToken, newToken } from '../core/secrets.ts'
 import { updateRow } from '../store/table.ts'
-import { withdrawHeld } from './consent.ts'
 import { dropExpired } from './expiry.ts'
+import { withdrawHeld } from './held.ts'
 import { pushList } from './pushes.ts'
 import { type Token, tokenRecord, tokens, tokensOf } from './records.ts'
 import { dropDrafts } from './sending.ts'
@@ -71,7 +71,7 @@ export function updateToken(ctx: Context, caller: Caller, frame: Omit<ClientFram
 export function revokeTokens(ctx: Context, userId: string, isMeant = (_tokenId: string) => true): void {
   for (const { id } of tokensOf(ctx, userId)) if (isMeant(id)) tokens(ctx).delete(id)
   dropDrafts(ctx, userId, ({ tokenId }) => isMeant(tokenId))
-  withdrawHeld(ctx, userId, isMeant)
+  withdrawHeld(ctx, userId, ({ tokenId }) => isMeant(tokenId))
   pushList(ctx, userId, 'tokens')
 }
 

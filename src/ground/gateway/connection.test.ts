@@ -269,6 +269,14 @@ describe('what else a person does', () => {
     expect(sent()).toEqual(['fourth'])
   })
 
+  test('an AI’s draft that was sent and then discarded offline is not sent', async () => {
+    const run = launch()
+    const discard = { type: 'ai-draft-discard', draftId: 'd1' } as const
+    for (const frame of [{ ...discard, type: 'ai-draft-send' } as const, discard]) run.channel.send(frame)
+    await run.signIn()
+    expect(run.latest().sent.filter(({ type }) => `${type}`.startsWith('ai-draft'))).toEqual([discard])
+  })
+
   test('a setting changed offline goes out once, over what the server holds then', async () => {
     const run = launch()
     let held: { disabledFeatures: string[] } | undefined = { disabledFeatures: [] }

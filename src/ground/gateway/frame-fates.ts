@@ -36,6 +36,8 @@ interface Fate {
   givesWay?: true
   /** The newest with the same value in this field takes the place of those that wait. */
   newestOf?: string
+  /** It also takes the place of those of this type. */
+  undoes?: ClientFrame['type']
 }
 
 /** It means something only now, or whatever caused it causes it again. */
@@ -278,8 +280,9 @@ const FATES: Readonly<Record<ClientFrame['type'] | UnsentType, Fate>> = {
   'ai-token-revoke': change,
   'ai-activity-req': reread,
   'ai-activity-delete': deletion,
-  'ai-draft-send': followed(),
-  'ai-draft-discard': followed(),
+  'ai-draft-send': { ...change, newestOf: 'draftId', undoes: 'ai-draft-discard' },
+  // Not told: "This will be sent" would sound as if the draft still went out.
+  'ai-draft-discard': { ...followed(), newestOf: 'draftId', undoes: 'ai-draft-send' },
   'ai-permission-list-req': reread,
   'ai-permission-set': change,
   'ai-permission-quiet': aiSetting,

@@ -72,8 +72,9 @@ export function isQueuedOnce(entries: readonly OutboxEntry[], frame: ClientFrame
 
 /** Whether `frame` makes up for an older one, as a second edit of a message does for the first. */
 export function replaces(frame: ClientFrame, older: ClientFrame): boolean {
-  const { newestOf } = fateOf(frame)
-  return newestOf !== undefined && older.type === frame.type && fieldsOf(older)[newestOf] === fieldsOf(frame)[newestOf]
+  const { newestOf, undoes } = fateOf(frame)
+  if (newestOf === undefined || (older.type !== frame.type && older.type !== undoes)) return false
+  return fieldsOf(older)[newestOf] === fieldsOf(frame)[newestOf]
 }
 
 /** Of too many, reads, read marks, mutes and what `isSpare` accepts go first, and then the oldest. */
