@@ -55,3 +55,16 @@ export async function timed(page: Page, type: string, act: () => Promise<unknown
   await act()
   return watch.evaluate(({ ms }) => ms)
 }
+
+/** How long the page's script ran meanwhile. */
+export async function scriptMsOf(page: Page, act: () => Promise<unknown>): Promise<number> {
+  const session = await page.context().newCDPSession(page)
+  await session.send('Performance.enable')
+  const total = async () => {
+    const { metrics } = await session.send('Performance.getMetrics')
+    return metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? 0
+  }
+  const before = await total()
+  await act()
+  return ((await total()) - before) * 1000
+}

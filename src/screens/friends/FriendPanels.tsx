@@ -6,6 +6,7 @@ import type { FriendRecord } from '../../../shared/frames/index.ts'
 import { incomingRequestsLine, useFriendsApi } from '../../domains/friends/index.ts'
 import { useConnectionApi } from '../../ground/gateway/connection-context.ts'
 import { isPresent, presenceRank } from '../../ground/ui/identity/index.ts'
+import { LongList } from '../../ground/ui/rows/index.ts'
 import type { OnCall } from '../../widgets/people/index.ts'
 import { EmptyPanel } from './EmptyPanel.tsx'
 import { FriendRow } from './FriendRow.tsx'
@@ -18,6 +19,8 @@ export interface FriendListProps {
 
 const byPresence = (a: FriendRecord, b: FriendRecord): number =>
   presenceRank(a.status) - presenceRank(b.status) || a.displayName.localeCompare(b.displayName)
+
+const idOf = ({ userId }: FriendRecord) => userId
 
 export function OnlinePanel({ onSeePending, ...list }: FriendListProps & { onSeePending(): void }) {
   const incoming = useFriendsApi((api) => api.incoming)
@@ -66,16 +69,15 @@ function FriendList({ friends, selectedFriend, ...actions }: FriendListProps & {
   const presenceLive = useConnectionApi((api) => api.presenceLive)
   const sorted = useMemo(() => [...friends].sort(byPresence), [friends])
   return (
-    <ul>
-      {sorted.map((friend) => (
+    <LongList rows={sorted} keyOf={idOf}>
+      {(friend) => (
         <FriendRow
-          key={friend.userId}
           friend={friend}
           selected={friend.userId === selectedFriend}
           presenceLive={presenceLive}
           {...actions}
         />
-      ))}
-    </ul>
+      )}
+    </LongList>
   )
 }

@@ -31,7 +31,8 @@ export const FriendRow = memo(function FriendRow(props: FriendRowProps) {
   const atButton = usePopover('menu')
 
   return (
-    <li
+    // biome-ignore lint/a11y/noStaticElementInteractions: the menu has a button, too
+    <div
       className={styles.friend}
       onContextMenu={(event) => {
         atButton.close()
@@ -63,6 +64,6 @@ export const FriendRow = memo(function FriendRow(props: FriendRowProps) {
       {atButton.isOpen && (
         <FriendContextMenu friend={friend} onCall={onCall} placement="bottom-end" {...atButton.popover} />
       )}
-    </li>
+    </div>
   )
 })

@@ -6,9 +6,11 @@ import { MAX_GROUP_NAME_LEN } from '../../../shared/limits.ts'
 import { Button, classNames, Field } from '../../ground/ui/controls/index.ts'
 import { Avatar, resolveAvatarGrad } from '../../ground/ui/identity/index.ts'
 import { Modal } from '../../ground/ui/overlay/index.ts'
+import { LongList } from '../../ground/ui/rows/index.ts'
 import styles from './MemberPicker.module.css'
 
 const NAME_LABEL = 'Group name (optional)'
+const idOf = ({ userId }: FriendRecord) => userId
 
 interface MemberPickerProps {
   title: string
@@ -55,17 +57,16 @@ export function MemberPicker(props: MemberPickerProps) {
         {friends.length === 0 ? (
           <p className={styles.nobody}>No friends to add.</p>
         ) : (
-          <ul className={styles.friends} aria-label="Friends">
-            {friends.map((friend) => (
+          <LongList label="Friends" className={styles.friends} rows={friends} keyOf={idOf}>
+            {(friend) => (
               <FriendToggle
-                key={friend.userId}
                 friend={friend}
                 locked={locked.includes(friend.userId)}
                 picked={picked.includes(friend.userId)}
                 onToggle={() => toggle(friend.userId)}
               />
-            ))}
-          </ul>
+            )}
+          </LongList>
         )}
       </form>
       <footer>
@@ -90,19 +91,17 @@ interface FriendToggleProps {
 function FriendToggle({ friend, locked, picked, onToggle }: FriendToggleProps) {
   const { userId, displayName, avatarUrl, avatarAccent } = friend
   return (
-    <li>
-      <button
-        type="button"
-        className={classNames('row', styles.friend)}
-        aria-pressed={locked || picked}
-        aria-disabled={locked || undefined}
-        title={locked ? `${isolate(displayName)} (already included)` : undefined}
-        onClick={locked ? undefined : onToggle}
-      >
-        <Avatar name={displayName} size={32} avatarUrl={avatarUrl} accent={resolveAvatarGrad(avatarAccent, userId)} />
-        <span className="name cut grow">{displayName}</span>
-        <span className={styles.tick}>{(locked || picked) && <Check className="icon" aria-hidden />}</span>
-      </button>
-    </li>
+    <button
+      type="button"
+      className={classNames('row', styles.friend)}
+      aria-pressed={locked || picked}
+      aria-disabled={locked || undefined}
+      title={locked ? `${isolate(displayName)} (already included)` : undefined}
+      onClick={locked ? undefined : onToggle}
+    >
+      <Avatar name={displayName} size={32} avatarUrl={avatarUrl} accent={resolveAvatarGrad(avatarAccent, userId)} />
+      <span className="name cut grow">{displayName}</span>
+      <span className={styles.tick}>{(locked || picked) && <Check className="icon" aria-hidden />}</span>
+    </button>
   )
 }

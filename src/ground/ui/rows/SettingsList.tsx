@@ -16,6 +16,8 @@ export function SettingsList({ label, className, children }: SettingsListProps) 
 }
 
 interface SettingsListItemProps {
+  /** For a `LongList`, which brings the list's items itself. */
+  as?: 'div'
   /** An avatar or a glyph. */
   lead?: ReactNode
   title: ReactNode
@@ -30,9 +32,9 @@ interface SettingsListItemProps {
 }
 
 export function SettingsListItem(props: SettingsListItemProps) {
-  const { lead, title, meta, actions, current, className, data, children } = props
+  const { as: Item = 'li', lead, title, meta, actions, current, className, data, children } = props
   return (
-    <li className={classNames('settings-item', current && 'current', className)} {...data}>
+    <Item className={classNames('settings-item', current && 'current', className)} {...data}>
       {lead}
       <div className="grow">
         <div className="title">{title}</div>
@@ -40,6 +42,6 @@ export function SettingsListItem(props: SettingsListItemProps) {
       </div>
       {actions && <div className="actions">{actions}</div>}
       {children && <div className="below">{children}</div>}
-    </li>
+    </Item>
   )
 }

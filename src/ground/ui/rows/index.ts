@@ -1,3 +1,4 @@
+export { LongList } from './LongList.tsx'
 export { RowButton } from './RowButton.tsx'
 export { SettingsList, SettingsListItem } from './SettingsList.tsx'
 export { SettingsMasterDetail } from './SettingsMasterDetail.tsx'
@@ -5,3 +6,4 @@ export { SettingsActions, SettingsChip, SettingsNote, SettingsRetry } from './Se
 export { SettingsNestedRow, SettingsRow, SettingsSection } from './SettingsRow.tsx'
 export { type SaveInterrupt, type SaveMessage, SettingsSaveBar } from './SettingsSaveBar.tsx'
 export { SettingsTriState, type TriState } from './SettingsTriState.tsx'
+export { useRowsInView } from './use-rows-in-view.ts'

@@ -32,7 +32,7 @@ export function ChannelRow(props: RowProps & { selected: boolean; onSelect(chann
     mentions: api.channelMentionUnread[channel.id] ?? 0,
   }))
   return (
-    <li className={styles.item}>
+    <div className={styles.item}>
       <button
         {...props.drag}
         type="button"
@@ -45,7 +45,7 @@ export function ChannelRow(props: RowProps & { selected: boolean; onSelect(chann
         <UnreadBadge {...tally} />
       </button>
       <ChannelManageButtons {...props} />
-    </li>
+    </div>
   )
 }
 
@@ -69,7 +69,7 @@ export function VoiceChannelRow(props: VoiceRowProps) {
     : "You can't join this voice channel"
 
   return (
-    <li>
+    <>
       <div className={styles.item}>
         <button
           {...drag}
@@ -98,7 +98,7 @@ export function VoiceChannelRow(props: VoiceRowProps) {
           ))}
         </ul>
       )}
-    </li>
+    </>
   )
 }
 

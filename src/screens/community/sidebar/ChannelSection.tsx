@@ -2,10 +2,11 @@ import Check from 'lucide-react/icons/check'
 import Plus from 'lucide-react/icons/plus'
 import X from 'lucide-react/icons/x'
 import { type KeyboardEvent, type MouseEvent, type ReactNode, useRef, useState } from 'react'
-import type { ChannelKind } from '../../../../shared/frames/index.ts'
+import type { ChannelKind, ChannelRecord } from '../../../../shared/frames/index.ts'
 import { MAX_CHANNEL_NAME_LEN } from '../../../../shared/limits.ts'
 import { Field, IconButton } from '../../../ground/ui/controls/index.ts'
 import { isComposing } from '../../../ground/ui/overlay/index.ts'
+import { LongList } from '../../../ground/ui/rows/index.ts'
 import { CHANNEL_ICON } from './ChannelRows.tsx'
 import styles from './CommunitySidebar.module.css'
 
@@ -14,17 +15,21 @@ const WORDS = {
   voice: { heading: 'Voice channels', create: 'Create voice channel', placeholder: 'new-voice-channel' },
 }
 
+const idOf = ({ id }: ChannelRecord) => id
+
 interface ChannelSectionProps {
   kind: ChannelKind
+  channels: readonly ChannelRecord[]
   canManage: boolean
   /** The kind whose name field is open: only one of the sections has it. */
   creating?: ChannelKind
   onCreating(kind: ChannelKind | undefined): void
   onCreate(kind: ChannelKind, name: string): void
-  children: ReactNode
+  children(channel: ChannelRecord): ReactNode
 }
 
-export function ChannelSection({ kind, canManage, creating, onCreating, onCreate, children }: ChannelSectionProps) {
+export function ChannelSection(props: ChannelSectionProps) {
+  const { kind, channels, canManage, creating, onCreating, onCreate, children } = props
   const plus = useRef<HTMLButtonElement>(null)
   const open = canManage && creating === kind
 
@@ -53,7 +58,12 @@ export function ChannelSection({ kind, canManage, creating, onCreating, onCreate
         )}
       </div>
       {open && <CreateChannelRow kind={kind} onSubmit={submit} onCancel={close} />}
-      <ul aria-label={WORDS[kind].heading}>{children}</ul>
+      {kind === 'voice' && canManage && channels.length === 0 && (
+        <p className={styles.nothing}>No voice channels yet.</p>
+      )}
+      <LongList label={WORDS[kind].heading} rows={channels} keyOf={idOf}>
+        {children}
+      </LongList>
     </>
   )
 }

@@ -6,16 +6,18 @@ import { useLeaveSetupList, useNameOf, useRosterLoad } from '../../../domains/ti
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
 import { useSameRecord, useStable } from '../../../ground/state/latest.ts'
 import { classNames } from '../../../ground/ui/controls/index.ts'
+import { useRowsInView } from '../../../ground/ui/rows/index.ts'
 import { LoadNote, MemberApprovedLeave } from '../common/index.ts'
-import { EntitlementRow, hasPayouts, type TableShape } from './EntitlementRow.tsx'
+import { columnNames, EntitlementRow, hasPayouts, type TableShape } from './EntitlementRow.tsx'
 import { MemberPayouts } from './MemberPayouts.tsx'
 import { MemberSickDetail } from './MemberSickDetail.tsx'
 import { SickDefaultField } from './SickAllowances.tsx'
 import { MemberStatementExport } from './StatementDownload.tsx'
 import styles from './table.module.css'
-import { useRowsInView } from './use-rows-in-view.ts'
 
 const collator = new Intl.Collator()
+
+const idOf = ({ userId }: LeaveSetupRow) => userId
 
 function summary(rows: readonly LeaveSetupRow[], year: string): string {
   const unset = rows.filter((row) => row.entitlementMinutes === null).length
@@ -86,6 +88,7 @@ const Gap = ({ px }: { px: number }) =>
 function Entitlements({ rows, ...table }: TableProps & { rows: readonly LeaveSetupRow[] }) {
   const { community, year } = table
   const shape = useTableShape(table, rows)
+  const columns = columnNames(year)
   const { people } = useRosterLoad(community.id)
   const sorted = useMemo(() => {
     const nameOf = ({ userId }: LeaveSetupRow) => people?.get(userId)?.displayName ?? ''
@@ -93,21 +96,25 @@ function Entitlements({ rows, ...table }: TableProps & { rows: readonly LeaveSet
   }, [rows, people])
   const [openId, setOpenId] = useState<string | null>(null)
   const toggle = useStable((userId: string) => setOpenId(userId === openId ? null : userId))
-  const view = useRowsInView(sorted, table.selfId)
+  const view = useRowsInView<LeaveSetupRow, HTMLDivElement>({
+    rows: sorted,
+    keyOf: idOf,
+    keptKey: table.selfId,
+  })
 
   return (
     <>
       {shape.showsSick && <SickDefaultField communityId={community.id} year={year} />}
-      <div ref={view.scroller} className={classNames(styles.scroll, view.isLong && styles.long)}>
+      <div ref={view.box} className={classNames(styles.scroll, view.isLong && styles.long)}>
         <table className={styles.table} aria-rowcount={rows.length + 1}>
           <caption>{summary(rows, year)}</caption>
           <thead>
             <tr>
               <th scope="col">Member</th>
-              <th scope="col">Leave for {year}</th>
-              <th scope="col">Taken</th>
-              {shape.showsCarried && <th scope="col">Carried, left</th>}
-              {shape.showsSick && <th scope="col">Sick for {year}</th>}
+              <th scope="col">{columns.leave}</th>
+              <th scope="col">{columns.taken}</th>
+              {shape.showsCarried && <th scope="col">{columns.carried}</th>}
+              {shape.showsSick && <th scope="col">{columns.sick}</th>}
               <th scope="col">
                 <span className="sr">{shape.showsSick ? 'Details' : 'Approved leave'}</span>
               </th>

@@ -31,10 +31,13 @@ export function memberEntries(
   const ofRoles = rolesByRank.map((role): { role: RoleRecord; rows: Entry[] } => ({ role, rows: [] }))
   const plain: Entry[] = []
   const offline: Entry[] = []
-  const rowsFor = ({ status, roleIds }: RosterMember) =>
-    presenceLive && status === 'offline'
-      ? offline
-      : (ofRoles.find(({ role }) => roleIds.includes(role.id))?.rows ?? plain)
+  const placeOf = new Map(rolesByRank.map(({ id }, place) => [id, place]))
+  function rowsFor({ status, roleIds }: RosterMember) {
+    if (presenceLive && status === 'offline') return offline
+    let highest = ofRoles.length
+    for (const id of roleIds) highest = Math.min(highest, placeOf.get(id) ?? highest)
+    return ofRoles[highest]?.rows ?? plain
+  }
 
   for (const member of members) {
     if (matches(member.displayName, query))
