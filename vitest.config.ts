@@ -37,6 +37,7 @@ export default defineConfig({
           include: ['{service,shared}/**/*.test.ts'],
           // These keep nothing between tests, so a worker loads their modules once.
           isolate: false,
+          restoreMocks: true,
         },
       },
       {

@@ -50,13 +50,16 @@ async function loadReceipts({ disk, held }: FileContext) {
   }
 }
 
-/** Without its file, or the place to save it, a transfer can't go on: they ended with an earlier run of the program. */
+/**
+ * Without its file, or the place to save it, a transfer can't go on: they ended with an earlier run of the program. One
+ * that another device may be running is left alone.
+ */
 function cancelOrphans({ files, participants }: FileContext) {
   const seen = new WeakSet<object>()
   files.subscribe(() => {
     const { transients, send } = files.get()
     for (const [transferId, { session }] of transients) {
-      if (!session || seen.has(session)) continue
+      if (!session?.forThisDevice || seen.has(session)) continue
       seen.add(session)
       if (!participants.get().has(transferId)) send({ type: 'file-cancel', transferId })
     }

@@ -202,10 +202,12 @@ test('an upload that keeps failing ends for both sides', async () => {
   expect(sent.at(-1)).toMatchObject({ type: 'file-relay-done', cipherSize: FILE.size + TAG_BYTES })
 })
 
-test('a session for a file that this run of the program doesn’t have is called off at once', () => {
+test('a session for a file that this run of the program doesn’t have is called off, unless it may be another device’s', () => {
   const { files, settings, disk, hear, sent } = playDevice()
   createFileTransfers(files, settings, () => disk)
-  hear(session('one'), closed('cancelled'))
+  hear(session('one'))
+  expect(sent).toEqual([])
+  hear({ type: 'file-session', transferId: 't', roomId: 'two', forThisDevice: true }, closed('cancelled'))
   expect(sent).toEqual([{ type: 'file-cancel', transferId: 't' }])
 })
 
