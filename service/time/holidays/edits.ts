@@ -71,7 +71,7 @@ const create: Edit<CalendarSet> = (ctx, actor, { country, region, choices = [], 
   const [thisYear, throughYear] = [yearOf(companyToday(ctx, actor.community)), lastYearNeeded(ctx, actor.community)]
   const listed = country ? templateRules({ country, region }, yearsFromTo(thisYear, thisYear + 1)) : []
   const ruleId = () => newId(ctx, 'hd')
-  const rules = listed.slice(0, MAX_RULES).map((each) => {
+  const rules = listed.map((each) => {
     const chosen = choices.find(({ templateKey }) => templateKey === each.templateKey)?.recurrence
     return listedRule(ruleId(), each, chosen && copyRecurrence(chosen))
   })

@@ -37,9 +37,8 @@ test('no minute is lost or made: what was given is taken, paid out, expired, cap
     fc.record({ month: fc.constantFrom('02', '09'), minutes, pot: fc.constantFrom('carried', 'year') }),
     { maxLength: 3 },
   )
-  const years = fc.array(fc.record({ given: minutes, statutory: minutes, leave: spent, paid: spent, back: minutes }), {
-    maxLength: 5,
-  })
+  const amounts = { given: minutes, statutory: minutes, leave: spent, paid: spent, back: minutes }
+  const years = fc.array(fc.record({ ...amounts, lateYears: fc.nat(2) }), { maxLength: 5 })
   const terms = fc.record({
     capMinutes: fc.option(minutes),
     expiryMonths: fc.constantFrom(null, 6, 12),
@@ -48,17 +47,18 @@ test('no minute is lost or made: what was given is taken, paid out, expired, cap
   fc.assert(
     fc.property(years, terms, (all, policy) => {
       let [carried, left] = [NOTHING_CARRIED, 0]
-      for (const [at, { given, statutory, leave, paid, back }] of all.entries()) {
+      for (const [at, { given, statutory, leave, paid, back, lateYears }] of all.entries()) {
         const leaveYear = String(2020 + at)
         const dated = (rows: typeof leave) => rows.map((row) => ({ ...row, dayKey: `${leaveYear}-${row.month}-01` }))
-        const returned = [{ dayKey: `${leaveYear}-10-01`, minutes: back }]
+        const returned = [{ dayKey: `${2020 + at + lateYears}-10-01`, minutes: back }]
         const charges = dated(leave).map((charge) => ({ ...charge, returned }))
         const entitlement = { minutes: given, statutoryMinutes: Math.min(given, statutory) }
         const year = spendYear(carried, { leaveYear, entitlement, charges, payouts: dated(paid) })
         carried = rollOver(year, { ...POLICY, ...policy })
         const expired = carriedPotOf(year, '2999-01-01')?.expiredMinutes ?? 0
         left += given - sumOf([...leave, ...paid], (row) => row.minutes) - expired - carried.cappedMinutes
-        expect(sumOf(carried.lots, (lot) => lot.minutes) + Math.min(0, carried.inMinutes)).toBe(left)
+        const handedOn = sumOf([...carried.lots, ...carried.late], (row) => row.minutes)
+        expect(handedOn + Math.min(0, carried.inMinutes)).toBe(left)
       }
     }),
   )

@@ -15,13 +15,15 @@ interface Lot extends Pick<CarriedBatch, 'kind' | 'fromYear'> {
 interface Carried {
   /** In the order of their use: what expires first, then the oldest. */
   lots: readonly Lot[]
+  /** What came back only after it would have expired here. It is added to the year's own hours. */
+  late: readonly OnDay[]
   /** Below 0 for a deficit, which has no lots. */
   inMinutes: number
   cappedMinutes: number
   notCarriedMinutes?: number
 }
 
-export const NOTHING_CARRIED: Carried = { lots: [], inMinutes: 0, cappedMinutes: 0 }
+export const NOTHING_CARRIED: Carried = { lots: [], late: [], inMinutes: 0, cappedMinutes: 0 }
 
 export interface OnDay {
   dayKey: string
@@ -51,6 +53,8 @@ interface SpentYear extends YearFigures {
   /** A carried deficit, and payouts that the lots no longer cover. */
   owedMinutes: number
   yearMinutes: number
+  /** What came back to the year's own hours. */
+  cameBack: readonly OnDay[]
 }
 
 interface Minutes {
@@ -59,7 +63,7 @@ interface Minutes {
 }
 
 const hasExpired = ({ expiresOn }: Minutes, day: string) => Boolean(expiresOn && expiresOn <= day)
-const minutesOf = (lots: readonly Lot[]) => sumOf(lots, ({ minutes }) => minutes)
+const minutesOf = (lots: readonly Minutes[]) => sumOf(lots, ({ minutes }) => minutes)
 const usableOn = (lots: readonly Lot[], day: string) => lots.filter((lot) => !hasExpired(lot, day))
 
 /** Takes from the front, and passes over the lots that have expired by `day`. */
@@ -76,7 +80,8 @@ export function takeFrom<Row extends Minutes>(lots: readonly Row[], minutes: num
 export function spendYear(carried: Carried, figures: YearFigures): SpentYear {
   let { lots } = carried
   let owedMinutes = Math.max(0, -carried.inMinutes)
-  let yearMinutes = figures.entitlement?.minutes ?? 0
+  let yearMinutes = (figures.entitlement?.minutes ?? 0) + minutesOf(carried.late)
+  const cameBack = [...carried.late]
   let takenMinutes = 0
   for (const { dayKey, minutes } of figures.payouts) {
     owedMinutes += Math.max(0, minutes - minutesOf(usableOn(lots, dayKey)))
@@ -91,13 +96,16 @@ export function spendYear(carried: Carried, figures: YearFigures): SpentYear {
     yearMinutes -= split.year
     // What came back after its lot had expired could never be used there, so it goes to the year's own hours.
     for (const back of returned) {
-      const others = takeFrom(lots, splitNow(back.minutes).carried, dayKey)
+      const splitBack = splitNow(back.minutes)
+      const others = takeFrom(lots, splitBack.carried, dayKey)
       const left = lots.map((lot, at) => (hasExpired(lot, back.dayKey) ? (others[at] ?? lot) : lot))
-      yearMinutes += minutesOf(lots) - minutesOf(left)
+      const moved = minutesOf(lots) - minutesOf(left)
+      yearMinutes += moved
       lots = left
+      cameBack.push({ dayKey: back.dayKey, minutes: splitBack.year + moved })
     }
   }
-  return { ...figures, carried, lots, takenMinutes, owedMinutes, yearMinutes }
+  return { ...figures, carried, lots, takenMinutes, owedMinutes, yearMinutes, cameBack }
 }
 
 /** The day that lies so many months after the end of a year. */
@@ -118,6 +126,12 @@ function ownLots({ leaveYear: fromYear, entitlement, yearMinutes }: SpentYear, p
 
 const byExpiry = (a: Lot, b: Lot) => compareDays(a.expiresOn ?? 'never', b.expiresOn ?? 'never')
 
+/** What would have expired in this lot before it came back. */
+function lateFor(lot: Lot, cameBack: readonly OnDay[]): OnDay[] {
+  const late = cameBack.filter(({ dayKey }) => hasExpired(lot, dayKey))
+  return takeFrom(late, Math.max(0, minutesOf(late) - lot.minutes))
+}
+
 /** Extra hours keep the term with which they were first carried; statutory hours get that of each year end. */
 export function rollOver(year: SpentYear, policy: LeaveCarryPolicy): Carried {
   const expiresOn = monthsAfter(year.leaveYear, policy.expiryMonths)
@@ -130,7 +144,11 @@ export function rollOver(year: SpentYear, policy: LeaveCarryPolicy): Carried {
   if (!policy.enabled) return { ...NOTHING_CARRIED, notCarriedMinutes: inMinutes > 0 ? inMinutes : undefined }
   if (inMinutes <= 0) return { ...NOTHING_CARRIED, inMinutes: policy.deficit ? inMinutes : 0 }
   const cappedMinutes = Math.max(0, inMinutes - (policy.capMinutes ?? Infinity))
-  return { lots: takeFrom(left, over + cappedMinutes).filter(({ minutes }) => minutes > 0), inMinutes, cappedMinutes }
+  const lots = takeFrom(left, over + cappedMinutes)
+  const own = lots.find(({ kind, fromYear }) => kind === 'statutory' && fromYear === year.leaveYear)
+  const late = own ? lateFor(own, year.cameBack) : []
+  if (own) own.minutes -= minutesOf(late)
+  return { lots: lots.filter(({ minutes }) => minutes > 0), late, inMinutes, cappedMinutes }
 }
 
 function batchOn(lot: Lot, day: string): Required<CarriedBatch> {

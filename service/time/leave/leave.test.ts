@@ -208,6 +208,20 @@ test('hours that come back after the carried hours which paid for them have expi
   expect(balance(cy).remainingMinutes).toBe(280 * H)
 })
 
+test('leave of last year that is undone after its hours would have expired can be used this year', async () => {
+  const { service, communityId, cy, hana, at, goTo, balance } = await companyScene()
+  service.seedCarryPolicy(communityId, { expiryMonths: 3 })
+  service.setEntitlement(communityId, cy.id, 100 * H, { leaveYear: '2027' })
+  const requestId = service.grantLeave(communityId, cy.id, on('2026-06-01', '2026-06-05'))
+  goTo('2027-05-03T09:00Z')
+  expect(balance(cy).remainingMinutes).toBe(100 * H)
+  await (await at(hana)).ask({ type: 'leave-request-reverse', requestId })
+  expect(balance(cy)).toMatchObject({
+    remainingMinutes: 140 * H,
+    pots: { year: { remainingMinutes: 140 * H }, carried: { inMinutes: 200 * H, expiredMinutes: 160 * H } },
+  })
+})
+
 test('the approver sees that leave overdraws the balance, without the hours that expire before it begins', async () => {
   const { service, communityId, ben, cy, at } = await companyScene()
   service.setEntitlement(communityId, cy.id, 16 * H, { leaveYear: '2025' })

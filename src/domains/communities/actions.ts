@@ -16,6 +16,7 @@ export const communityActions = (slice: Communities, send: Send) => ({
   ...threadActions(slice),
   ...voiceActions(slice, send),
   claimCommunityError: slice.outcomes.claimCommunityError,
+  watchRefusals: slice.outcomes.watchRefusals,
   withRoster: (communityId: string, use: (roster: Roster | undefined) => void) => withRoster(slice, communityId, use),
 })
 

@@ -8,10 +8,14 @@ const WRONG_KIND =
 
 type Claimant = (error: string) => void
 
+/** `isClaimed`: a screen shows it. */
+type RefusalWatcher = (refusal: ServerFrameOf<'community-error'>, isClaimed: boolean) => void
+
 const errorClaimKey = (forType: string, ref: string | null | undefined) => `${forType}|${ref ?? ''}`
 
 export function createOutcomes(options: () => CommunitySyncOptions) {
   const claims = new Map<string, { onError: Claimant }>()
+  const watchers = new Set<RefusalWatcher>()
   let create: { kind?: CommunityKind } | null = null
   /** Without a peek it isn't known where the code leads. */
   let join: { communityId?: string } | null = null
@@ -41,6 +45,12 @@ export function createOutcomes(options: () => CommunitySyncOptions) {
       }
     },
 
+    /** Tells of every refusal, and leaves it to be shown as it is. Returns the function that ends this. */
+    watchRefusals(watcher: RefusalWatcher): () => void {
+      watchers.add(watcher)
+      return () => void watchers.delete(watcher)
+    },
+
     onNewCommunity(community: CommunityRecord) {
       const { selfIdRef, onCommunityCreated, onCommunityError } = options()
       if (create && community.ownerId === selfIdRef.current) {
@@ -54,10 +64,12 @@ export function createOutcomes(options: () => CommunitySyncOptions) {
       }
     },
 
-    onRefusal({ error, for: forType, ref }: ServerFrameOf<'community-error'>) {
+    onRefusal(refusal: ServerFrameOf<'community-error'>) {
+      const { error, for: forType, ref } = refusal
       if (!forType || forType === 'community-create') create = null
       if (!forType || forType === 'community-invite-accept') join = null
       const claimant = forType ? takeErrorClaimant(forType, ref) : undefined
+      for (const watch of watchers) watch(refusal, claimant !== undefined)
       if (claimant) claimant(error)
       else options().onCommunityError?.(error)
     },

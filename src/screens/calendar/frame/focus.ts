@@ -15,6 +15,12 @@ export function useCalendarFocus() {
       remember() {
         opener ??= document.activeElement
       },
+      /** Beside the panel, a narrow page shows few of its days: that of the opener should be among them. */
+      showOpener() {
+        const edge = body.current?.getBoundingClientRect().right ?? 0
+        if (!opener || !body.current?.contains(opener) || opener.getBoundingClientRect().right <= edge) return
+        opener.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+      },
       forget() {
         opener = null
       },
@@ -32,6 +38,7 @@ export function useCalendarFocus() {
 export function useFocusKeeping(focus: CalendarFocus, panelOpen: boolean, { days }: Paging): void {
   // By now a menu that opened the panel has given the focus back, and the panel hasn't taken it yet.
   useLayoutEffect(() => void (panelOpen && focus.remember()), [panelOpen, focus])
+  useEffect(() => void (panelOpen && focus.showOpener()), [panelOpen, focus])
   useEffect(() => void (panelOpen || focus.giveBack()), [panelOpen, focus])
   useEffect(() => void (days && document.activeElement === document.body && focus.toBody()), [days, focus])
 }

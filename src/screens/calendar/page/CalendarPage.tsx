@@ -31,6 +31,7 @@ export function CalendarPage(props: CalendarPageProps) {
   const calendar = useCalendar(props)
   const { community, paging, panel, actions, editing, focus, quick, ask, data } = calendar
   const { target } = panel
+  const { said } = calendar.outcomes
   const [setupHidden, setSetupHidden] = useState(false)
   const frame = useRef<HTMLDivElement>(null)
   const pane = usePaneSize('calPanel', frame, { onCollapse: panel.close, enabled: target !== null })
@@ -90,7 +91,9 @@ export function CalendarPage(props: CalendarPageProps) {
         </LazyIsland>
       )}
       {actions.dialogs}
-      <StatusLine unseen>{calendar.outcomes.said}</StatusLine>
+      <StatusLine unseen>
+        <span key={said.count}>{said.text}</span>
+      </StatusLine>
     </>
   )
 }

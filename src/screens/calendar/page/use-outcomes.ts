@@ -1,8 +1,10 @@
 // Tells a screen reader what has come back of the person's own deeds: on the screen only the picture changes.
 import { useEffect, useRef, useState } from 'react'
+import { isolate } from '../../../../shared/bidi.ts'
 import type { CommunityEvent } from '../../../../shared/frames/index.ts'
 import type { CalendarData } from '../../../domains/calendar/index.ts'
 import { useStable } from '../../../ground/state/latest.ts'
+import { useDecisions } from './use-decisions.ts'
 
 type List<Item> = readonly Item[] | undefined
 
@@ -21,31 +23,20 @@ function newcomers<Item extends Listed>(before: List<Item>, now: List<Item>): It
   return now.filter((item) => !known.has(keyOf(item)))
 }
 
-export function useOutcomes(
-  selfId: string,
-  { inbox, t: { mine }, nameOf }: CalendarData,
-  events: List<CommunityEvent>,
-) {
-  const [said, setSaid] = useState('')
+export function useOutcomes(selfId: string, data: CalendarData, events: List<CommunityEvent>) {
+  const { mine } = data.t
+  /** Numbered, since the same words may be due twice in a row. */
+  const [said, setSaid] = useState({ text: '', count: 0 })
+  const say = useStable((text: string) => setSaid(({ count }) => ({ text, count: count + 1 })))
+
   const before = useRef({ events, mine })
   useEffect(() => {
     const event = newcomers(before.current.events, events).find(({ createdBy }) => createdBy === selfId)
     const request = newcomers(before.current.mine, mine).find(({ requestedBy }) => requestedBy === selfId)
     before.current = { events, mine }
-    if (event) setSaid(`${event.title} is scheduled.`)
-    if (request) setSaid('Your request for time off was sent.')
-  }, [selfId, events, mine])
+    if (event) say(`${isolate(event.title)} is scheduled.`)
+    if (request) say('Your request for time off was sent.')
+  }, [selfId, events, mine, say])
 
-  const decided = useRef(new Map<string, string>())
-  useEffect(() => {
-    for (const [requestId, userId] of decided.current) {
-      if (inbox.some(({ id }) => id === requestId)) continue
-      decided.current.delete(requestId)
-      setSaid(`${nameOf(userId)}’s request is decided.`)
-    }
-  }, [inbox, nameOf])
-  return {
-    said,
-    onDecide: useStable((requestId: string, userId: string) => void decided.current.set(requestId, userId)),
-  }
+  return { said, onDecide: useDecisions(data, say) }
 }

@@ -33,9 +33,9 @@ export function HoursAsk({ ctx, item }: { ctx: PanelContext; item: Extract<TimeI
       labelFor={ctx.labelFor}
       nameOf={ctx.data.nameOf}
       ageLine={inboxAgeLine(item)}
-      onDecide={(...decision) => {
-        ctx.outcomes.onDecide(item.id, item.userId)
-        decide(ctx.community.id, ...decision)
+      onDecide={(requestId, approve, note) => {
+        ctx.outcomes.onDecide(requestId, approve)
+        decide(ctx.community.id, requestId, approve, note)
       }}
     />
   )
@@ -58,9 +58,9 @@ export function LeaveAsk({ ctx, request }: { ctx: PanelContext; request: LeaveRe
         typeName={data.t.typeName}
         rosterName={nameOf}
         decide={asker ? timeAbility('decideLeave', actor, subjectOf(asker), facts) : HIDDEN}
-        onDecide={(...decision) => {
-          ctx.outcomes.onDecide(request.id, request.userId)
-          send(community.id, ...decision)
+        onDecide={(requestId, approve, note) => {
+          ctx.outcomes.onDecide(requestId, approve)
+          send(community.id, requestId, approve, note)
         }}
         ageLine={waiting && inboxAgeLine(waiting)}
         clock={waiting?.clock}

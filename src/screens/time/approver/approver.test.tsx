@@ -1,11 +1,12 @@
 import { act, fireEvent, render, screen } from '@testing-library/react'
 import type { ReactNode } from 'react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { ENABLED } from '../../../../shared/time/abilities.ts'
 import { blocks, contract } from '../../../../shared/time/test-blocks.ts'
 import { playDomains } from '../../../app/test-domains.tsx'
 import { annsDays, FIRM, FIRM_FRAMES, leaveOf, STAFF } from '../../../domains/time/test-company.ts'
 import { ConfirmProvider } from '../../../ground/ui/feedback/index.ts'
+import { handOnFocus } from '../../../ground/ui/overlay/index.ts'
 import { MemberApprovedLeave, parseEntitlementHours } from '../common/index.ts'
 import { approverOutLines } from './decision-texts.ts'
 import { LeaveDecideRow } from './LeaveDecideRow.tsx'
@@ -31,6 +32,7 @@ function show(ui: ReactNode) {
   return played
 }
 
+beforeAll(handOnFocus)
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 2, 2, 12) }))
 afterEach(() => void vi.useRealTimers())
 
@@ -157,7 +159,8 @@ test('undoing leave tells what it was charged as, and moves the focus to the nex
   await press('Undoing…')
   expect(takeSent()).toEqual([{ type: 'leave-request-reverse', communityId, requestId: 'last' }])
   list('first')
-  expect(document.activeElement).toBe(screen.getByRole('button', { name: /^Undo Ann’s first/ }))
+  const next = screen.getByRole('button', { name: /^Undo Ann’s first/ })
+  await expect.poll(() => document.activeElement).toBe(next)
 })
 
 test.each([
