@@ -5,7 +5,7 @@ import { afterEach } from 'vitest'
 window.requestIdleCallback ??= () => 0
 window.cancelIdleCallback ??= () => {}
 
-configure({ asyncUtilTimeout: 15_000 }) // a lazy screen is compiled at its first use
+configure({ asyncUtilTimeout: 40_000 }) // a lazy screen is compiled at its first use
 
 afterEach(() => {
   cleanup()

@@ -22,7 +22,9 @@ export type Account = Frozen<{
   customStatus: CustomStatus | null
   schedulingZone: string | null
   readReceipts: boolean
+  readReceiptsSetAt?: number
   shareLastSeen: boolean
+  shareLastSeenSetAt?: number
   /** Any friend's AI may write without asking first. */
   aiAllowAll?: boolean
 }>
@@ -97,6 +99,8 @@ export const selfOf = (ctx: Context, account: Account): UserRecord => ({
   lastIdentityChangeAt: account.lastIdentityChangeAt,
   schedulingZone: account.schedulingZone,
   readReceipts: account.readReceipts,
+  readReceiptsSetAt: account.readReceiptsSetAt,
   shareLastSeen: account.shareLastSeen,
+  shareLastSeenSetAt: account.shareLastSeenSetAt,
   aiAllowAll: account.aiAllowAll,
 })

@@ -135,12 +135,12 @@ export const profile: Domain = {
       announcePresence(ctx, caller.userId)
     }),
     on('set-share-last-seen', { enabled: flag }, (ctx, caller, { enabled }) => {
-      changeSelf(ctx, caller, { shareLastSeen: enabled })
+      changeSelf(ctx, caller, { shareLastSeen: enabled, shareLastSeenSetAt: ctx.clock.now() })
       sendTo(ctx, caller.userId, friendList(ctx, caller.userId))
       for (const group of groupsOf(ctx, caller.userId)) announceGroup(ctx, group, [caller.userId])
     }),
     on('set-read-receipts', { enabled: flag }, (ctx, caller, { enabled }) =>
-      changeSelf(ctx, caller, { readReceipts: enabled }),
+      changeSelf(ctx, caller, { readReceipts: enabled, readReceiptsSetAt: ctx.clock.now() }),
     ),
     on('set-scheduling-zone', { zone: orNull(timeZone) }, (ctx, caller, { zone }) =>
       changeSelf(ctx, caller, { schedulingZone: zone }),

@@ -57,8 +57,11 @@ export interface UserRecord {
   schedulingZone?: string | null
   /** On when absent. */
   readReceipts?: boolean
+  /** When the person last chose it, on any device. */
+  readReceiptsSetAt?: number
   /** On when absent. */
   shareLastSeen?: boolean
+  shareLastSeenSetAt?: number
   aiAllowAll?: boolean
 }
 
@@ -70,7 +73,9 @@ export const userRecord = recordOf<UserRecord>({
   lastIdentityChangeAt: optional(time),
   schedulingZone: optional(text),
   readReceipts: optional(flag),
+  readReceiptsSetAt: optional(time),
   shareLastSeen: optional(flag),
+  shareLastSeenSetAt: optional(time),
   aiAllowAll: optional(flag),
 })
 

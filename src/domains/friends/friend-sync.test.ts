@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { ClientFrame, FriendRecord, Presence, ServerFrameOf } from '../../../shared/frames/index.ts'
 import { manualClock } from '../../../shared/manual-clock.ts'
+import { revised } from '../../ground/gateway/revision.ts'
 import { createFriendSync } from './friend-sync.ts'
 import { presenceFrame } from './presence-frame.ts'
 
@@ -35,6 +36,21 @@ function setUp() {
     },
   }
 }
+
+test('a privacy choice that waited gives way to a later one, even if that left things as they were', () => {
+  const { handle, subjectOf } = setUp()
+  const wanted = { type: 'set-read-receipts', enabled: true } as const
+  const heldWhenSet = (readReceiptsSetAt: number, readReceipts = false) => {
+    handle({
+      type: 'self-updated',
+      self: { id: 'me', username: 'Me#0001', displayName: 'Me', readReceipts, readReceiptsSetAt },
+    })
+    return subjectOf(wanted) ?? {}
+  }
+  const before = heldWhenSet(1)
+  const sent = [heldWhenSet(1), heldWhenSet(3), heldWhenSet(3, true)].map((now) => revised(wanted, before, now))
+  expect(sent).toEqual([wanted, null, wanted])
+})
 
 test('only a request of mine that was open is announced as accepted, and none across a reset', () => {
   const { list, reset, onFriendAccepted } = setUp()

@@ -1,6 +1,10 @@
 import type { ClientFrame, UserRecord } from '../../../shared/frames/index.ts'
 import type { Subject } from '../../ground/gateway/revision.ts'
 
+/** Switched there and back by another device, it is as it was, and yet decided anew. */
+const switchOf = (wanted: boolean, enabled = true, setAt?: number): Subject =>
+  enabled === wanted ? { enabled } : { enabled, setAt }
+
 /** What the account holds now of that which the frame sets; undefined when the frame sets nothing of it. */
 export function ownSetting(self: UserRecord, frame: ClientFrame): Subject | undefined {
   switch (frame.type) {
@@ -16,9 +20,9 @@ export function ownSetting(self: UserRecord, frame: ClientFrame): Subject | unde
     case 'set-scheduling-zone':
       return { zone: self.schedulingZone ?? null }
     case 'set-read-receipts':
-      return { enabled: self.readReceipts ?? true }
+      return switchOf(frame.enabled, self.readReceipts, self.readReceiptsSetAt)
     case 'set-share-last-seen':
-      return { enabled: self.shareLastSeen ?? true }
+      return switchOf(frame.enabled, self.shareLastSeen, self.shareLastSeenSetAt)
     default:
       return undefined
   }

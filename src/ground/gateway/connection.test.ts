@@ -345,19 +345,26 @@ describe('what else a person does', () => {
     expect(told(run)).toBe(3)
   })
 
-  test('the refusal of a read is no error when an earlier connection carried the same read', async () => {
+  test('the refusal of a read is no error when the page asked by itself after a reconnect', async () => {
     const run = launch()
     const ask = (communityId: string) => run.channel.send({ type: 'community-roster-req', communityId })
+    const refuse = (communityId: string) => run.latest().receive(refusal('community-roster-req', communityId))
+    const list = () => run.latest().receive({ type: 'community-list', communities: [] })
     await run.signIn()
-    ask('y')
-    run.latest().receive(refusal('community-roster-req', 'y'))
+    list()
+    ask('asked before')
+    refuse('asked before')
     expect(told(run)).toBe(1)
+
     run.loseSocket()
+    ask('asked offline')
     await run.signIn()
-    for (const communityId of ['y', 'z']) ask(communityId)
-    run.latest().receive(refusal('community-roster-req', 'y'))
+    ask('asked before the list')
+    list()
+    for (const communityId of ['asked before', 'asked now']) ask(communityId)
+    for (const communityId of ['asked before', 'asked offline', 'asked before the list']) refuse(communityId)
     expect(told(run)).toBe(1)
-    run.latest().receive(refusal('community-roster-req', 'z'))
+    refuse('asked now')
     expect(told(run)).toBe(2)
   })
 

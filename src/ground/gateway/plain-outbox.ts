@@ -70,8 +70,10 @@ export class PlainOutbox {
   private readonly options: PlainOutboxOptions
   private readonly tracked = new Map<Key, TrackedSend>()
   private queue: readonly OutboxEntry[] = []
-  /** The reads that were written, as a refusal names them, and whether an earlier socket took them too. */
+  /** The reads, as a refusal names them, and whether the page asked on the strength of what an earlier socket said. */
   private readonly reads = new Map<string, boolean>()
+  /** Whether this socket has said which communities there still are. */
+  private isListed = false
   /** A save before the last run's queue has been read back would replace it. */
   private persistReady = false
   private dirty = false
@@ -97,7 +99,7 @@ export class PlainOutbox {
   /** A frame that the writer queues instead comes back through `queueStore`. */
   send(frame: ClientFrame, write: Send): boolean {
     const written = write(frame)
-    if (written && fateOf(frame).isRead) this.noteRead(frame)
+    if (fateOf(frame).isRead) this.noteRead(frame)
     if (!written || this.closed || !isTracked(frame)) return written
     for (const [key, { entry }] of this.tracked) if (replaces(frame, entry.msg)) this.tracked.delete(key)
     this.track({ msg: frame, queuedAt: nextStamp(this.heldEntries(), this.now()) }, true)
@@ -107,6 +109,7 @@ export class PlainOutbox {
   }
 
   onFrame(frame: ServerFrame): void {
+    if (frame.type === 'community-list') this.isListed = true
     const nonce = plainSettledNonce(frame)
     if (nonce) this.forget(nonce)
   }
@@ -115,7 +118,7 @@ export class PlainOutbox {
     this.settle([...this.tracked].filter(([, send]) => send.isDelivered?.()).map(([key]) => key))
   }
 
-  /** Whether the page only repeated a read that an earlier socket had carried. */
+  /** Whether the page sent that read by itself after a reconnect. */
   isReread({ for: type, ref }: ServerFrameOf<'community-error'>): boolean {
     return type !== undefined && this.reads.get(ref === undefined ? type : `${type}|${ref}`) === true
   }
@@ -128,6 +131,7 @@ export class PlainOutbox {
   }
 
   socketLost(): void {
+    this.isListed = false
     for (const read of this.reads.keys()) this.reads.set(read, true)
     const unconfirmed = new Set<string>()
     for (const [key, { entry, written }] of this.tracked) {
@@ -200,7 +204,7 @@ export class PlainOutbox {
 
   private noteRead(frame: ClientFrame): void {
     for (const name of [frame.type, `${frame.type}|${refusalRef(frame)}`]) {
-      if (!this.reads.has(name)) this.reads.set(name, false)
+      if (!this.isListed || !this.reads.has(name)) this.reads.set(name, !this.isListed)
     }
   }
 

@@ -24,12 +24,12 @@ export const pendingNonceOf = (rowId: string): string | null =>
 export const useRowKeys = () =>
   useOnce(() => {
     const waiting = new Set<string>()
-    const keptKeys = new Map<string, string>()
+    const keys = new Map<string, string>() // decided once: a row from the stored queue may join its own message
     return ({ id, clientNonce }: ChatMessage): string => {
       const nonce = pendingNonceOf(id)
       if (nonce) waiting.add(nonce)
-      else if (clientNonce && waiting.delete(clientNonce)) keptKeys.set(id, pendingIdFor(clientNonce))
-      return keptKeys.get(id) ?? id
+      else if (!keys.has(id)) keys.set(id, clientNonce && waiting.delete(clientNonce) ? pendingIdFor(clientNonce) : id)
+      return keys.get(id) ?? id
     }
   })
 

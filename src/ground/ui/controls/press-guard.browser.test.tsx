@@ -7,7 +7,11 @@ import { guardPresses, REPEATABLE } from './press-guard.ts'
 beforeAll(guardPresses)
 
 const did: string[] = []
-beforeEach(() => void did.splice(0))
+beforeEach(() => {
+  did.splice(0)
+  // Without a press elsewhere, a quick test's first press would be the second one of the test before.
+  document.body.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, clientX: -100 }))
+})
 
 const button = (name: string) => page.getByRole('button', { name })
 

@@ -183,6 +183,17 @@ test('a sent message stays the row that waited, so that it is not read out again
   expect([screen.getAllByText('(edited)').length, row() === waiting]).toEqual([1, true])
 })
 
+test('a message keeps its row when its own send is read from the stored queue after it', () => {
+  const dms = holding([1])
+  const thread = open(dms)
+  const fields = { body: 'hello', clientNonce: 'n1' }
+  thread.hear({ type: 'dm', message: ownMessageAt(2, fields) })
+  const [row] = screen.getAllByRole('article').slice(-1)
+  act(() => dms.restoreOutbox([{ msg: { type: 'dm-send', toUserId: 'ada', ...fields }, queuedAt: 1 }]))
+  thread.hear({ type: 'dm', message: messageAt(3) })
+  expect(screen.getAllByRole('article')[1]).toBe(row)
+})
+
 test('after an outage the divider waits for the missed messages, and outlasts the deletion of the first', () => {
   const dms = holding([1, 2, 3])
   dms.connect()

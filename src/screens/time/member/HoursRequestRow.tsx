@@ -50,6 +50,11 @@ export function HoursRequestRow({
         {showSubject && <Name>{nameOf(userId)}</Name>}
         <RequestChip state={state} kind="hours" />
         <span>{hoursDecideSummary(request)}</span>
+        {live && onCancel && (
+          <Button type="button" variant="ghost" className="small" onClick={withdraw}>
+            Withdraw
+          </Button>
+        )}
       </div>
       {ageLine && <p className="field-note">{ageLine}</p>}
       {changes.length === 0 && <p>{HOURS_NO_CHANGES}</p>}
@@ -61,11 +66,6 @@ export function HoursRequestRow({
       <Quote>{request.note}</Quote>
       {decisionNote && <p>{`${isolate(nameOf(decidedBy))}: “${isolate(decisionNote)}”`}</p>}
       <ErrorLine>{error}</ErrorLine>
-      {live && onCancel && (
-        <Button type="button" variant="ghost" className="small" onClick={withdraw}>
-          Withdraw
-        </Button>
-      )}
       {live && onDecide && (
         <DecideActions noteLabel={`Note on ${isolate(nameOf(userId))}'s request`} disabled={busy} onDecide={decide} />
       )}
