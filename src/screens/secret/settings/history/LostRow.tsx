@@ -41,8 +41,8 @@ export function LostRow({ actions, busy, act, others }: LostRowProps) {
         </label>
       ))}
       <div className={shared.buttons}>
-        <Act label={WORDS.go} primary danger off={busy || lost.length === 0} onAct={go} />
         <Act label={WORDS.cancel} onAct={close} />
+        <Act label={WORDS.go} primary danger off={busy || lost.length === 0} onAct={go} />
       </div>
     </fieldset>
   ) : (
