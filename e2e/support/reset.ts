@@ -35,7 +35,7 @@ const namesIn = (folder: string) => (existsSync(folder) ? readdirSync(folder) : 
 
 /** What the operating system and the disk hold of a client, without what differs from one page load to the next. */
 async function stateOf({ program, desk, userData }: Client) {
-  const { windows, ...record } = await desk.record()
+  const { windows, permissionRequests, ...record } = await desk.record()
   return {
     ...record,
     pid: program.pid,

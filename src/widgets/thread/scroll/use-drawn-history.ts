@@ -1,4 +1,5 @@
-import { useMemo, useState } from 'react'
+import { useDeferredValue, useMemo, useState } from 'react'
+import { useBlockedIds } from '../../../domains/friends/index.ts'
 import type { Messages } from '../../../ground/chat/history.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import {
@@ -8,6 +9,7 @@ import {
   newestRows,
   type RowWindow,
   rowsAround,
+  rowsInView,
   withNewer,
   withOlder,
 } from './window.ts'
@@ -63,17 +65,27 @@ export function useDrawnHistory(history: ThreadHistory, options: DrawnOptions) {
   const drawn = updated(stored, history, options)
   if (drawn !== stored) setDrawn(drawn)
   const { all, start, end } = drawn.rows
+  const blockedIds = useBlockedIds()
+  // The first paint doesn't wait for rows out of view, unless a saved place, which the landing may not find, chose them.
+  const opensOnPlace = options.openOnIds.some((id) => indexOfId(all, id) >= 0)
+  const drawsAll = useDeferredValue(all.length > 0, false) || opensOnPlace
+  const markerIndex = drawsAll ? -1 : indexOfId(all, options.markerId)
 
   const move = (to: (rows: RowWindow, kept: number) => RowWindow) => {
     const rows = to(drawn.rows, indexOfId(all, options.keptId))
     if (rows.start !== start || rows.end !== end) setDrawn((latest) => ({ ...latest, rows, paged: true }))
   }
 
+  const messages = useMemo(() => {
+    if (drawsAll) return all.slice(start, end)
+    return rowsInView({ all, start, end }, markerIndex < 0 ? end : markerIndex, innerHeight, blockedIds)
+  }, [all, start, end, drawsAll, markerIndex, blockedIds])
+
   return {
-    messages: useMemo(() => all.slice(start, end), [all, start, end]),
+    messages,
     /** Something lies before or after the drawn messages, on this device or on the server. */
     hasMore: history.hasMore || start > 0,
-    hasMoreNewer: history.hasMoreNewer || end < all.length,
+    hasMoreNewer: history.hasMoreNewer || messages.at(-1) !== all.at(-1),
     /** Held messages lie before or after the drawn ones. */
     startsLate: start > 0,
     endsEarly: end < all.length,

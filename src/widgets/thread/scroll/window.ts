@@ -1,4 +1,5 @@
 // Which of the held messages are drawn. Rows cost time and memory, so there are never many, however much is held.
+import type { ChatMessage } from '../../../../shared/frames/index.ts'
 import type { Messages } from '../../../ground/chat/history.ts'
 
 /** As many as a page of history. */
@@ -6,6 +7,10 @@ const PAGE_ROWS = 50
 export const MAX_ROWS = 200
 const ROWS_BEFORE_TARGET = 20
 const ROWS_AFTER_TARGET = 40
+const LEAST_LINE_PX = 20
+const MOST_SURE_LINES = 8 // long texts and code are folded
+/** A line of marks alone, such as a code fence, may take no room. */
+const LINE_OF_WORDS = /[\p{L}\p{N}].*/gu
 
 /** `all.slice(start, end)` is drawn. */
 export interface RowWindow {
@@ -28,6 +33,32 @@ export function rowsAround(all: Messages, index: number): RowWindow {
   const reachesNewest = all.length - end < PAGE_ROWS / 2
   const start = Math.max(0, Math.min(index - ROWS_BEFORE_TARGET, all.length - PAGE_ROWS))
   return { all, start, end: reachesNewest ? all.length : end }
+}
+
+const leastHeight = ({ body }: ChatMessage): number =>
+  LEAST_LINE_PX * Math.min(Math.max(1, body.match(LINE_OF_WORDS)?.length ?? 0), MOST_SURE_LINES)
+
+/** Of the window, what is sure to fill a view of that height from the message on, and half of one before it. */
+export function rowsInView(
+  { all, start, end }: RowWindow,
+  index: number,
+  viewPx: number,
+  blockedIds: ReadonlySet<string>,
+): Messages {
+  const heightOf = (message: ChatMessage) => (blockedIds.has(message.fromUserId) ? LEAST_LINE_PX : leastHeight(message))
+  const rows: ChatMessage[] = []
+  let unfilled = 1.5 * viewPx
+  for (const message of all.slice(index, end)) {
+    rows.push(message)
+    unfilled -= heightOf(message)
+    if (unfilled <= viewPx / 2) break
+  }
+  for (const message of all.slice(start, index).reverse()) {
+    if (unfilled <= 0) break
+    rows.unshift(message)
+    unfilled -= heightOf(message)
+  }
+  return rows
 }
 
 /** Draws a message with enough rows around it to be centred. Rows that are drawn stay, if the message is near them. */
