@@ -46,6 +46,8 @@ test('the last of two offline edits wins on both sides, and words leave the chat
   const heal = service.faults.keepOffline(bea.account.id)
   await expect(reconnectingBanner(beas.page)).toBeVisible()
   for (const words of ['At seven', 'At eight']) await editMessage(beas.page, 'At six', words)
+  const unsent = () => beas.page.evaluate(async () => JSON.stringify(await palvorin.outbox.loadSecret()))
+  await expect.poll(unsent).toContain('At eight') // sealed and stored
   await beas.restart()
   heal()
   await openSecretChat(beas.page, 'Ada')
