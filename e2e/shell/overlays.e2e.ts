@@ -90,7 +90,10 @@ const listenAsScreenReader = (page: Page) =>
     const heard = { spoken: [] as string[], column: [] as string[] }
     const alertsIn = (node: Node) =>
       node instanceof Element ? [node, ...node.querySelectorAll('*')].filter(({ role }) => role === 'alert') : []
-    const isLive = (node: Node) => node instanceof Element && node.closest('[aria-live], [role=status], [role=alert]')
+    function isLive(node: Node) {
+      const region = node instanceof Element && node.closest('[aria-live], [role=status], [role=alert]')
+      return region && region.ariaLive !== 'off'
+    }
     new MutationObserver((changes) => {
       const spoken = changes.flatMap(({ target, addedNodes: [...added] }) => [
         ...(isLive(target) ? added : []),
