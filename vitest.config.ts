@@ -55,7 +55,8 @@ export default defineConfig({
       {
         extends: true,
         publicDir: PUBLIC_ASSETS,
-        optimizeDeps: { entries: ['src/**/*.browser.test.tsx'], include: ['react-dom/client'] },
+        // With the whole page among the entries, no dependency is found late: that would reload the running tests.
+        optimizeDeps: { entries: ['src/main.tsx', 'src/**/*.browser.test.tsx'], include: ['react-dom/client'] },
         test: {
           name: 'browser',
           include: ['src/**/*.browser.test.tsx'],
