@@ -101,7 +101,7 @@ export const sickDaysOf = (ctx: Context, person: Person): string[] =>
   sickReports.of(ctx, person).flatMap((report) => daysIn(sickRange(report, person.today)))
 
 /** Every day that differs from the contract. A sick day reads as leave: those who plan hours aren't told why. */
-export function deviationsOf(
+function deviationsOf(
   ctx: Context,
   person: Person,
   rangeOf: typeof sickRange = sickRange,
