@@ -84,11 +84,17 @@ export const wellFormed = (text: string): boolean => text.isWellFormed()
 /** Whether `utf8Strict` reads the text back. It doesn't after a leading U+FEFF, which decoding drops. */
 export const roundTrips = (text: string): boolean => wellFormed(text) && !text.startsWith('\uFEFF')
 
+/** Only the last characters can hold spare bits, so only they have a second spelling. */
+function isCanonical(text: string, bytes: Uint8Array): boolean {
+  const wholeGroups = Math.floor(bytes.length / 3)
+  return b64u(bytes.subarray(wholeGroups * 3)) === text.slice(wholeGroups * 4)
+}
+
 /** The bytes of canonical base64url. Each format words the two ways of failing itself. */
 export function canonicalBytes(text: string, kind: SecretErrorKind, notBase64: string, notCanonical: string) {
   const bytes = orNull(() => b64UrlToBytes(text))
   ensure(bytes, kind, notBase64)
-  ensure(b64u(bytes) === text, kind, notCanonical)
+  ensure(isCanonical(text, bytes), kind, notCanonical)
   return bytes
 }
 
@@ -105,7 +111,7 @@ export function fromB64(text: unknown, size: number, what: string): Uint8Array {
 export function b64Bytes(text: unknown, max: number): Uint8Array | null {
   if (typeof text !== 'string' || text === '' || text.length > b64UrlLength(max)) return null
   const bytes = orNull(() => b64UrlToBytes(text))
-  return bytes && b64u(bytes) === text ? bytes : null
+  return bytes && isCanonical(text, bytes) ? bytes : null
 }
 
 export const uuidBytes = (uuid: string): Uint8Array => fromB64(uuid, SECRET_UUID_BYTES, 'uuid')

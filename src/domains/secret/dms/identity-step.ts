@@ -5,14 +5,10 @@ import { Subject } from './subject.ts'
 /** All that sending and opening depend on. */
 function signatureOf({ claimed, vault, ownSettled, alertsRevision = 0, contacts }: SecretSyncState): string {
   const own = vault?.kind === 'certified' ? [vault.aikPub, vault.epoch] : vault?.kind === 'device' && vault.awaitingKey
-  const pins = Object.entries(contacts).map(([id, { pin }]) => [
-    id,
-    pin?.epoch,
-    pin?.aikPub,
-    Boolean(pin?.tampered),
-    Boolean(pin?.pendingChange),
-  ])
-  return JSON.stringify([claimed, vault?.kind, own, ownSettled, alertsRevision, pins])
+  const pins = Object.entries(contacts).map(
+    ([id, { pin }]) => pin && [id, pin.epoch, pin.aikPub, Boolean(pin.tampered), Boolean(pin.pendingChange)],
+  )
+  return JSON.stringify([claimed, vault?.kind, own, ownSettled, alertsRevision, pins.filter(Boolean)])
 }
 
 /** What follows from a change in the identity controller. */

@@ -80,6 +80,8 @@ function playVault() {
     seed: null as SeedContext | null,
     seeded: [] as SeedRow[],
     unwraps: 0,
+    /** What the next answers wait for. */
+    holds: [] as Promise<unknown>[],
   }
   const host: DmHost = {
     messageContext: async () => ({ sdId: DESK.sdId, own: OWN_PIN, peer: vault.peer }),
@@ -88,6 +90,7 @@ function playVault() {
       signMessage(DESK.edSk, decodeHeaderB64(header).bytes, fromB64(ctHash, HASH_BYTES, 'hash')),
     async openMessageKey(_, { wrap, fromUserId, uuid, editSeq }) {
       vault.unwraps++
+      await vault.holds.shift()
       const key = openMessageKey(wrap, fromUserId, uuid, editSeq, DESK.sdId, DESK.xSk)
       return key && b64u(key)
     },

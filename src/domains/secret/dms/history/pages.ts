@@ -119,6 +119,8 @@ export class Pages extends Subject {
     const { dms } = this
     const { gen } = dms
     const { withUserId: peerId, messages } = page
+    // Without the peer's list, none of their rows can be judged. Those that wait are opened as soon as it comes.
+    if (!dms.identity.state.contacts[peerId]?.pin) await dms.chains.refresh(peerId)
     await dms.opening.openRows(peerId, messages.map(({ id }) => id).reverse())
     if (!gen || !dms.live(gen) || !isNewest(page) || this.#newest.get(peerId) === 'read') return
     this.#newest.set(peerId, 'read')

@@ -45,6 +45,29 @@ test('the newest page replaces rows and read mark, an older one adds; nothing is
   expect([me.shown(), me.thread().readUpTo, me.vault.unwraps]).toEqual([['second'], null, 2])
 })
 
+test('the first page of a new contact waits for their list, and then each row is opened once', async () => {
+  const me = await openThread()
+  me.pin(null)
+  me.link.holdsFetches = true
+  await me.pass(60_001)
+  me.controller.open('kit')
+  await me.page([A, B])
+  expect(me.shown()).toEqual(['(opening)', '(opening)'])
+  await me.answerFetches(KIT_PIN)
+  await me.answerFetches()
+  expect([me.shown(), me.vault.unwraps]).toEqual([['first', 'second'], 2])
+})
+
+test('rows are judged in their order, whichever key comes first', async () => {
+  const me = await openThread()
+  let answer = () => {}
+  me.vault.holds.push(new Promise<void>((resolve) => (answer = resolve)))
+  await me.page([A, { ...A, id: 'copy' }])
+  answer()
+  await settle()
+  expect(me.shown()).toEqual(['(wrong-thread)', 'first'])
+})
+
 test('a new device’s message is announced after its list is fetched, and holds up no other row', async () => {
   const grown = extendChain(KIT, { add: [makeDevice('Phone')] })
   const me = await openThread()

@@ -13,21 +13,26 @@ import { isWithheld } from './ciphertexts.ts'
 import { Verdicts } from './verdicts.ts'
 import { Versions } from './versions.ts'
 
-/** Some rows of one thread, opened one after the other. */
+/** Some rows of one thread, judged one after the other. */
 interface Run {
   gen: Generation
   peerId: string
   /** Rows that are opened again after a chain fetch. Other rows don't wait for them. */
   followUps: Promise<unknown>[]
+  /** The rows that are judged first. */
+  before?: Promise<unknown>
 }
 
 /** The chain fetches that one envelope of one row has asked for: one of each at most. */
 type Fetches = Partial<Record<'sender' | 'own', 'asked' | 'landed'>>
 
+/** While a row is decrypted, the vault already looks for the keys of the next ones. */
+const OPEN_AT_ONCE = 4
+
 const WAITS_ON_PIN: readonly SecretRowView['state'][] = ['opening', 'stale', 'pending']
 const WAITS_ON_KEY: readonly SecretRowView['state'][] = ['no-key', 'not-for-device']
 
-/** Verifies and decrypts the rows of all threads, one at a time. */
+/** Verifies and decrypts the rows of all threads, and judges them in their order. */
 export class Opening extends Subject {
   /** The rows that arrived live and were new to this device. */
   readonly liveRows = new Set<string>()
@@ -86,11 +91,16 @@ export class Opening extends Subject {
     const run: Run = { gen: dms.gen, peerId, followUps: [] }
     await this.#turns.take('', async () => {
       this.forgetContext()
+      const rows: Promise<unknown>[] = []
       for (const id of pick(dms.threads.of(peerId).messages)) {
         if (!dms.live(run.gen)) break
-        await guardedAnswer('opening a secret message', () => this.#open(run, id))
+        const before = rows.at(-1)
+        const row = guardedAnswer('opening a secret message', () => this.#open({ ...run, before }, id))
+        rows.push(Promise.all([before, row]))
+        await rows.at(-OPEN_AT_ONCE)
         await dms.deps.yieldEvery?.()
       }
+      await rows.at(-1)
       this.#verdicts.publish()
     })
     await Promise.all(run.followUps)
@@ -136,13 +146,20 @@ export class Opening extends Subject {
     const fetched = fetches.sender === 'landed'
     const known = { fetched, ownFetched: fetches.own === 'landed', rowIsNew: this.liveRows.has(row.id) }
     const result = await openMessage(envelope, { ...context, ...known, rowAt: rowTime(row) })
+    await run.before
     if (!this.dms.live(run.gen)) return
 
     const refetch = (which: keyof Fetches, userId: string) => {
       if (fetches[which]) return
       fetches[which] = 'asked'
       this.#fetches.set(`${row.id}\0${digest}`, fetches)
-      run.followUps.push(this.#openAfterFetch(run, row.id, userId, () => Object.assign(fetches, { [which]: 'landed' })))
+      run.followUps.push(
+        this.#openAfterFetch(run, row.id, userId, () => {
+          fetches[which] = 'landed'
+          // Only this answer can change what a row says that has been opened.
+          if (which === 'own') this.#judged.delete(row.id)
+        }),
+      )
     }
     if (result.audit) this.#headAudit(run, envelope, result.audit)
     if (result.audit?.ownFetch) refetch('own', run.gen.userId)
@@ -158,10 +175,7 @@ export class Opening extends Subject {
     const landed = await this.dms.chains.fetchChain(userId)
     if (!this.dms.live(gen)) return
     await this.#enqueue(peerId, () => {
-      if (landed) {
-        noteLanded()
-        this.#judged.delete(id)
-      }
+      if (landed) noteLanded()
       return [id]
     })
   }
