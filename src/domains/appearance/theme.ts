@@ -9,8 +9,11 @@ function resolve(theme: Theme): 'dark' | 'light' {
 }
 
 export function applyTheme(theme: Theme): void {
-  document.documentElement.dataset.theme = resolve(theme)
+  const root = document.documentElement
+  const resolved = resolve(theme)
+  const colour = document.querySelector<HTMLMetaElement>('meta[name="theme-color"]')
+  if (root.dataset.theme === resolved && colour?.content) return
+  root.dataset.theme = resolved
   // The main process opens the next window in this colour, before there is a page to draw.
-  const ground = getComputedStyle(document.documentElement).getPropertyValue('--ground').trim()
-  document.querySelector('meta[name="theme-color"]')?.setAttribute('content', ground)
+  if (colour) colour.content = getComputedStyle(root).getPropertyValue('--ground').trim()
 }

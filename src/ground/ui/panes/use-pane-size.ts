@@ -69,19 +69,27 @@ export function usePaneSize(
 
 function useWidthOf(container: RefObject<HTMLElement | null>, parent: boolean, onWidth: (width: number) => void) {
   const report = useStable(onWidth)
-  const [element, setElement] = useState<HTMLElement | null>(null)
+  const watched = useRef<{ element: HTMLElement; observer: ResizeObserver }>(undefined)
 
   // The container can be drawn at any time; and when it is an ancestor, its ref is set only after our layout effects.
-  const find = () => setElement((parent ? container.current?.parentElement : container.current) ?? null)
-  useLayoutEffect(find)
-  useEffect(find)
-
-  useLayoutEffect(() => {
+  const follow = () => {
+    const element = parent ? container.current?.parentElement : container.current
+    if (element === watched.current?.element) return
+    watched.current?.observer.disconnect()
+    watched.current = undefined
     if (!element) return
     const measure = () => report(Math.round(element.getBoundingClientRect().width))
     measure()
-    const observer = new ResizeObserver(measure)
-    observer.observe(element)
-    return () => observer.disconnect()
-  }, [element, report])
+    watched.current = { element, observer: new ResizeObserver(measure) }
+    watched.current.observer.observe(element)
+  }
+  useLayoutEffect(follow)
+  useEffect(follow)
+  useEffect(
+    () => () => {
+      watched.current?.observer.disconnect()
+      watched.current = undefined
+    },
+    [],
+  )
 }
