@@ -47,18 +47,6 @@ function forwardTo(wire: Wire, channel: Channel) {
 const methodName = (key: string, channel: Channel) =>
   definitionOf(channel).kind === 'push' ? `on${key.charAt(0).toUpperCase()}${key.slice(1)}` : key
 
-/** For what stays the same while the program runs. It is asked for again only after a failure. */
-function askedOnce<Answer>(ask: () => Promise<Answer>): () => Promise<Answer> {
-  let answer: Promise<Answer> | undefined
-  return () => {
-    answer ??= ask().catch((error) => {
-      answer = undefined
-      throw error
-    })
-    return answer
-  }
-}
-
 /** The object that the page sees as `palvorin`. It checks nothing: every decision is the main process's. */
 export function createBridge(wire: Wire) {
   /** One method for each channel, named by its key; a push `closed` becomes the subscription `onClosed`. */
@@ -95,9 +83,6 @@ export function createBridge(wire: Wire) {
     setUpdateServer: update.setServer,
 
     ...system,
-    getSignalingUrl: askedOnce(system.getSignalingUrl),
-    getAppVersion: askedOnce(system.getAppVersion),
-    getDeviceLabel: askedOnce(system.getDeviceLabel),
     setScreenAwake: (on: boolean) => system.setScreenAwake(on === true),
     onWoke: (callback: () => void) => system.onWoke(() => callback()),
 
