@@ -70,7 +70,7 @@ test('an open settings page during 100 channel messages', async () => {
     await settingsTab(page, tab).click()
     const drawn = await drawnBy(page, async () => {
       for (const { id } of yard.channels) service.postManyInChannel(bea.id, id, 100, (number) => `${tab} ${number}`)
-      await expect(page.getByText(`${tab} 100`)).toBeAttached()
+      await expect(page.getByText(`${tab} 100`, { exact: true })).toBeAttached()
     })
     printFigure(`Components drawn in the settings (${tab}) during 100 channel messages`, drawn, '', 0)
   }

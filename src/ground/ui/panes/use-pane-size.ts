@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { loadPanePrefs, type PaneId, savePanePref } from '../../prefs/index.ts'
 import { useStable } from '../../state/latest.ts'
 import { effectiveWidth, heldWidth, PANES } from './pane-sizes.ts'
@@ -36,7 +37,7 @@ export function usePaneSize(
   // Not state: resizing the window redraws the pane's owner only when the pane's own width changes.
   const measured = useRef<number | null>(null)
 
-  useWidthOf(container, parent, (containerWidth) => {
+  useWidthOf(container, { parent, atOnce: spec.squeezes }, (containerWidth) => {
     const hidden = containerWidth === 0 && measured.current
     if (hidden) return
     measured.current = containerWidth
@@ -67,7 +68,20 @@ export function usePaneSize(
   }, [id, spec, width, commit, onCollapse])
 }
 
-function useWidthOf(container: RefObject<HTMLElement | null>, parent: boolean, onWidth: (width: number) => void) {
+interface WidthOptions {
+  parent: boolean
+  /**
+   * Measure before the observer does, which is just before the next paint. That lays out a page which is still being
+   * drawn, so only what can't be drawn without the width asks for it.
+   */
+  atOnce: boolean
+}
+
+function useWidthOf(
+  container: RefObject<HTMLElement | null>,
+  { parent, atOnce }: WidthOptions,
+  onWidth: (width: number) => void,
+) {
   const report = useStable(onWidth)
   const watched = useRef<{ element: HTMLElement; observer: ResizeObserver }>(undefined)
 
@@ -79,8 +93,8 @@ function useWidthOf(container: RefObject<HTMLElement | null>, parent: boolean, o
     watched.current = undefined
     if (!element) return
     const measure = () => report(Math.round(element.getBoundingClientRect().width))
-    measure()
-    watched.current = { element, observer: new ResizeObserver(measure) }
+    if (atOnce) measure()
+    watched.current = { element, observer: new ResizeObserver(() => flushSync(measure)) }
     watched.current.observer.observe(element)
   }
   useLayoutEffect(follow)
