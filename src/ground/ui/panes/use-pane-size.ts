@@ -94,6 +94,7 @@ function useWidthOf(
     if (!element) return
     const measure = () => report(Math.round(element.getBoundingClientRect().width))
     if (atOnce) measure()
+    // Otherwise a new width would miss the paint that follows.
     watched.current = { element, observer: new ResizeObserver(() => flushSync(measure)) }
     watched.current.observer.observe(element)
   }

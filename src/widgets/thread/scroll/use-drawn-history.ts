@@ -67,8 +67,7 @@ export function useDrawnHistory(history: ThreadHistory, options: DrawnOptions) {
   const { all, start, end } = drawn.rows
   const blockedIds = useBlockedIds()
   // The first paint doesn't wait for rows out of view, unless a saved place, which the landing may not find, chose them.
-  const opensOnPlace = options.openOnIds.some((id) => indexOfId(all, id) >= 0)
-  const drawsAll = useDeferredValue(all.length > 0, false) || opensOnPlace
+  const drawsAll = useDeferredValue(all.length > 0, false) || options.openOnIds.some((id) => indexOfId(all, id) >= 0)
   const markerIndex = drawsAll ? -1 : indexOfId(all, options.markerId)
 
   const move = (to: (rows: RowWindow, kept: number) => RowWindow) => {
