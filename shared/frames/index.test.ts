@@ -56,3 +56,8 @@ test('no frame type stands in two tables, where one reader would replace the oth
   const types = SERVER_FRAME_TABLES.flatMap((table) => Object.keys(table))
   expect(types.filter((type, at) => types.indexOf(type) !== at)).toEqual([])
 })
+
+test('of the feature flags only `true` counts, and a limit or a list must be one', () => {
+  const features = { leavePayroll: 'no', fileRelay: 1, search: true, relayMaxBytes: 'all', eventRepeatFreqs: 'weekly' }
+  expect(read({ type: 'features-update', features })).toEqual({ type: 'features-update', features: { search: true } })
+})

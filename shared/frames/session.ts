@@ -1,69 +1,82 @@
 // The life of one socket: hello, its answers, and what the service says about the login itself.
-import { isRecord } from '../json.ts'
 import { userRecord } from './friends.ts'
-import { amount, type FrameTable, listOf, optional, type Reader, reason, recordOf, text, UNSOUND } from './readers.ts'
+import {
+  amount,
+  type FieldsOf,
+  type FrameTable,
+  listOf,
+  optional,
+  type Reader,
+  reason,
+  recordOf,
+  text,
+} from './readers.ts'
 import { secretThreads } from './secret.ts'
 
-/** What the service can do. A flag counts only when it is exactly true. */
-export interface ServerFeatures {
-  chatSendNonce?: boolean
-  jumpToMessage?: boolean
-  longMessages?: boolean
-  search?: boolean
-  forwarding?: boolean
-  forwardMedia?: boolean
-  schedulingZone?: boolean
-  avatars?: boolean
-  mediaAttachments?: boolean
-  mediaTiers?: boolean
-  mediaEpochs?: boolean
-  mediaDirect?: boolean
-  mediaRerequest?: boolean
-  deviceKeys?: boolean
-  fileP2p?: boolean
-  fileRelay?: boolean
-  /** The largest file that the server relays to a friend. Check that it is a number. */
-  relayMaxBytes?: number
-  unifiedFiles?: boolean
-  videoAttachments?: boolean
-  voiceNotes?: boolean
-  videoNotes?: boolean
-  secretChats?: boolean
-  secretV2?: boolean
-  secretText?: boolean
-  myEvents?: boolean
-  eventRinging?: boolean
-  eventAllDay?: boolean
-  /** The `freq`s by which events can repeat. Check that it is a list. */
-  eventRepeatFreqs?: string[]
-  callbackRequests?: boolean
-  remoteControlPerm?: boolean
-  aiDms?: boolean
-  aiSettings?: boolean
-  aiReach?: boolean
-  holidays?: boolean
-  flexHours?: boolean
-  scheduleImpact?: boolean
-  recentCorrections?: boolean
-  teamAbsences?: boolean
-  leaveSpans?: boolean
-  leaveCancel?: boolean
-  leaveSetupList?: boolean
-  leaveApprovedList?: boolean
-  leaveCarry?: boolean
-  leavePayouts?: boolean
-  leaveBuckets?: boolean
-  leavePayroll?: boolean
-  sickReports?: boolean
-  sickPot?: boolean
-  sickRetention?: boolean
-  workLocations?: boolean
-  workPatterns?: boolean
-  workLimits?: boolean
+/** Only `true` switches a feature on. */
+const switchedOn: Reader<boolean | undefined> = (value) => value === true || undefined
+
+const FEATURES = {
+  chatSendNonce: switchedOn,
+  jumpToMessage: switchedOn,
+  longMessages: switchedOn,
+  search: switchedOn,
+  forwarding: switchedOn,
+  forwardMedia: switchedOn,
+  schedulingZone: switchedOn,
+  avatars: switchedOn,
+  mediaAttachments: switchedOn,
+  mediaTiers: switchedOn,
+  mediaEpochs: switchedOn,
+  mediaDirect: switchedOn,
+  mediaRerequest: switchedOn,
+  deviceKeys: switchedOn,
+  fileP2p: switchedOn,
+  fileRelay: switchedOn,
+  unifiedFiles: switchedOn,
+  videoAttachments: switchedOn,
+  voiceNotes: switchedOn,
+  videoNotes: switchedOn,
+  secretChats: switchedOn,
+  secretV2: switchedOn,
+  secretText: switchedOn,
+  myEvents: switchedOn,
+  eventRinging: switchedOn,
+  eventAllDay: switchedOn,
+  callbackRequests: switchedOn,
+  remoteControlPerm: switchedOn,
+  aiDms: switchedOn,
+  aiSettings: switchedOn,
+  aiReach: switchedOn,
+  holidays: switchedOn,
+  flexHours: switchedOn,
+  scheduleImpact: switchedOn,
+  recentCorrections: switchedOn,
+  teamAbsences: switchedOn,
+  leaveSpans: switchedOn,
+  leaveCancel: switchedOn,
+  leaveSetupList: switchedOn,
+  leaveApprovedList: switchedOn,
+  leaveCarry: switchedOn,
+  leavePayouts: switchedOn,
+  leaveBuckets: switchedOn,
+  leavePayroll: switchedOn,
+  sickReports: switchedOn,
+  sickPot: switchedOn,
+  sickRetention: switchedOn,
+  workLocations: switchedOn,
+  workPatterns: switchedOn,
+  workLimits: switchedOn,
+  /** The largest file that the server relays to a friend. */
+  relayMaxBytes: optional(amount),
+  /** The `freq`s by which events can repeat. */
+  eventRepeatFreqs: optional(listOf(text)),
 }
 
-/** Not checked flag by flag: whoever reads one compares it with true. */
-const features: Reader<ServerFeatures> = (value) => (isRecord(value) ? value : UNSOUND)
+/** What the service can do. */
+export type ServerFeatures = FieldsOf<typeof FEATURES>
+
+const features = recordOf<ServerFeatures>(FEATURES)
 
 export interface IceServer {
   urls: string | string[]

@@ -27,7 +27,7 @@ export function RootView({ root }: { root: Root }) {
     () => ({ inviteBase: server.inviteBase, openCommunity: nav.navCommunity }),
     [server.inviteBase, nav.navCommunity],
   )
-  const mediaOffered = useSelected(gateway.connection, ({ features }) => features.mediaAttachments === true)
+  const mediaOffered = useSelected(gateway.connection, ({ features }) => features.mediaAttachments)
   const mediaClient = mediaOffered ? transfers.mediaClient : null
 
   return (

@@ -19,7 +19,7 @@ const isSearchChord = (event: KeyboardEvent) =>
   (event.ctrlKey || event.metaKey) && event.shiftKey && !event.altKey && letterOf(event) === 'f' // with Alt it is AltGr
 
 export function SearchOverlay({ overlays, selfId }: SearchProps) {
-  const offered = useConnectionApi(({ features }) => features.search === true)
+  const offered = useConnectionApi(({ features }) => features.search)
   const { searchOpen, openSearch } = overlays
 
   useEffect(() => {

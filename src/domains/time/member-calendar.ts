@@ -66,7 +66,7 @@ export function useMemberCalendar(
   visible: readonly string[],
   now: number,
 ) {
-  const holidaysOn = useConnectionApi((api) => api.features.holidays === true)
+  const holidaysOn = useConnectionApi((api) => api.features.holidays)
   const [first] = visible
   const daysRead = userId && first && memberDaysRead(communityId, userId, first, visible.at(-1))
   const { held, timedOut, retry } = useTimeReads([

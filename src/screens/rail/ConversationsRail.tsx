@@ -37,7 +37,7 @@ interface ConversationsRailProps {
 /** The list that fills the rail column while no community is open. */
 export const ConversationsRail = memo(function ConversationsRail(props: ConversationsRailProps) {
   const { showingCalendar = false, onShowFriends, onShowCalendar, onNewGroup } = props
-  const offersCalendar = useConnectionApi(({ features }) => features.myEvents === true)
+  const offersCalendar = useConnectionApi(({ features }) => features.myEvents)
   const onFriendsPage = props.showingFriends && !props.selectedSecret && !showingCalendar
 
   return (

@@ -34,7 +34,7 @@ export function SettingsHost({ overlays, ...root }: SettingsHostProps) {
   const { settingsTarget, settingsAside, closeSettings } = overlays
   const features = useConnectionApi((api) => api.features)
   // Groups and communities change often, and only an AI token's settings list them.
-  const listsPlaces = features.aiSettings === true
+  const listsPlaces = features.aiSettings
   const domains: SettingsDomains = {
     features,
     friends: { ...useFriendsApi(pick(...FRIENDS_FIELDS)), friends: useNamedFriends() },

@@ -44,7 +44,7 @@ const aiReachNamed = (rows: readonly AiReachRow[] | null, friends: NamedFriends)
 
 /** The person's own AI. */
 export function aiModel(api: AiApi, features: ServerFeatures, serverUrl: string, lists: AiPlaceLists) {
-  if (features.aiDms !== true) return null
+  if (!features.aiDms) return null
   return {
     mcpUrl: `${httpBase(serverUrl)}/mcp`,
     tokens: api.aiTokens,
@@ -56,7 +56,7 @@ export function aiModel(api: AiApi, features: ServerFeatures, serverUrl: string,
     clearReveal: api.clearAiTokenReveal,
     revoke: api.revokeAiToken,
     problem: api.aiTokenProblem,
-    ...(features.aiSettings === true && { settings: aiSettingsModel(api, features, lists) }),
+    ...(features.aiSettings && { settings: aiSettingsModel(api, features, lists) }),
   }
 }
 
@@ -74,7 +74,7 @@ const aiSettingsModel = (api: AiApi, features: ServerFeatures, lists: AiPlaceLis
   draftResults: api.aiDraftResults,
   sendDraft: api.sendAiDraft,
   discardDraft: api.discardAiDraft,
-  ...(features.aiReach === true && { reach: aiReachModel(api, lists.friends) }),
+  ...(features.aiReach && { reach: aiReachModel(api, lists.friends) }),
 })
 
 const aiReachModel = (api: AiApi, friends: NamedFriends) => ({
@@ -93,7 +93,7 @@ export function aiPrivacyModel(
   self: UserRecord,
   friends: Pick<FriendsApi, 'setAiAllowAll'> & { friends: NamedFriends },
 ) {
-  if (features.aiDms !== true) return null
+  if (!features.aiDms) return null
   const versionOf = (userId: string) =>
     aiPermissionVersion(api.aiPermissions?.find(({ fromUserId }) => fromUserId === userId))
   return {
@@ -102,8 +102,8 @@ export function aiPrivacyModel(
     set: (userId: string, on: boolean) => api.setAiPermission(userId, on, on ? 'off' : 'allowed', versionOf(userId)),
     allowDeclined: (userId: string, seePresence: boolean) =>
       api.setAiPermission(userId, true, 'declined', versionOf(userId), seePresence),
-    ...(features.aiSettings === true && { setQuiet: api.setAiQuiet }),
-    ...(features.aiReach === true && {
+    ...(features.aiSettings && { setQuiet: api.setAiQuiet }),
+    ...(features.aiReach && {
       setPresence: api.setAiPresence,
       allowAll: { on: self.aiAllowAll === true, set: friends.setAiAllowAll },
     }),

@@ -33,7 +33,7 @@ export function createRingingOut(context: CallContext, { isOpenOn, unbindDm, lea
 
   function offerInstead(userId: string, unreachable: string) {
     const openThread = () => options().notifications.open(dmTag(userId))
-    if (gateway.connection.get().features.callbackRequests === true) {
+    if (gateway.connection.get().features.callbackRequests) {
       const action = { label: ASK_CALL_BACK_LABEL, onClick: () => calls().requestCallback(userId) }
       const offer = { duration: CALL_BACK_OFFER_MS, action, onClick: openThread }
       return toast(`${unreachable} Ask them to call you back?`, 'warn', offer)

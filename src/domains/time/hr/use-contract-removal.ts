@@ -37,7 +37,7 @@ function removalQuestion(record: ScheduleRecord, name: string, impact?: Schedule
 
 /** Checks what removing a contract changes, asks, and removes it. */
 export function useContractRemoval(communityId: string, userId: string, name: string) {
-  const checksFirst = useConnectionApi((api) => api.features.scheduleImpact === true)
+  const checksFirst = useConnectionApi((api) => api.features.scheduleImpact)
   const online = useConnectionApi((api) => api.authed)
   const deleteMemberSchedule = useTimeApi((api) => api.deleteMemberSchedule)
   const requestScheduleImpact = useTimeApi((api) => api.requestScheduleImpact)

@@ -34,7 +34,7 @@ function saveLabel(saving: boolean, checking: boolean, impact: ScheduleImpactFra
 }
 
 export function useContractSave({ communityId, userId, history, body, onLanded }: SaveOptions) {
-  const checksFirst = useConnectionApi((api) => api.features.scheduleImpact === true)
+  const checksFirst = useConnectionApi((api) => api.features.scheduleImpact)
   const setMemberSchedule = useTimeApi((api) => api.setMemberSchedule)
   const requestScheduleImpact = useTimeApi((api) => api.requestScheduleImpact)
   const flight = useInFlight('member-schedule-set', userId)

@@ -6,7 +6,7 @@ import { ownHoursOf } from './own-days.ts'
 
 /** The member's held hours, with the deviations of the range that holds `firstDay`. The caller does the asking. */
 export function useOwnHours(communityId: string, selfId: string, firstDay: string) {
-  const holidaysOn = useConnectionApi((api) => api.features.holidays === true)
+  const holidaysOn = useConnectionApi((api) => api.features.holidays)
   const { schedules, range, calendars } = useTimeApi((api) => ({
     schedules: api.memberSchedules[communityId]?.[selfId],
     range: rangeContaining(api.scheduleDeviations[communityId]?.[selfId], firstDay),

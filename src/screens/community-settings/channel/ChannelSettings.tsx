@@ -26,7 +26,7 @@ interface ChannelSettingsProps {
 
 export function ChannelSettings({ community, channel, onClose, onDeleted }: ChannelSettingsProps) {
   const { canManageChannels } = useChannelPerms(community.id)
-  const offersAi = useConnectionApi(({ features }) => features.aiSettings === true)
+  const offersAi = useConnectionApi(({ features }) => features.aiSettings)
   const setAiPosts = useCommunitiesApi((api) => api.setChannelAiPosts)
   return (
     <Modal className={`w2 ${styles.dialog}`} ariaLabel={`Settings for ${channel.name}`} onClose={onClose}>

@@ -30,7 +30,7 @@ export function CommunityOverviewSection({ community, selfId, onDeleted }: Overv
   const isOwner = community.ownerId === selfId
   const form = useOverviewForm(community, isOwner)
   const deletes = shortensHistory(form.draft, community)
-  const offersPlaces = useConnectionApi((api) => api.features.workLocations === true)
+  const offersPlaces = useConnectionApi((api) => api.features.workLocations)
   const warningId = useId()
   // In a low window the save bar would cover the warning that belongs to its button.
   useEffect(() => {

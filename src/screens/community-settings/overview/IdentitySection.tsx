@@ -52,7 +52,7 @@ export function IdentitySection({ form }: { form: OverviewForm }) {
 }
 
 function IconRow({ form: { community, draft } }: { form: OverviewForm }) {
-  const iconsEnabled = useConnectionApi(({ features }) => features.avatars === true)
+  const iconsEnabled = useConnectionApi(({ features }) => features.avatars)
   const { uploadCommunityIcon, clearCommunityIcon } = useFilesApi(pick('uploadCommunityIcon', 'clearCommunityIcon'))
   const name = nameIn(draft, community)
   const row = { id: 'community.icon', label: 'Community icon' }

@@ -39,7 +39,7 @@ export type ChannelActions = ReturnType<typeof useChannelActions>
 export function useChannelActions(communityId: string, channelId: string) {
   const communities = useDomain(CommunitiesContext)
   const commands = useDomain(CommandsContext)
-  const canJump = useConnectionApi(({ features }) => features.jumpToMessage === true)
+  const canJump = useConnectionApi(({ features }) => features.jumpToMessage)
   const { openProfile } = useProfileViewer()
   const confirm = useConfirm()
 

@@ -63,7 +63,7 @@ export function RailColumn({
         onEditStatus={() => setEditingStatus(true)}
         onEditProfile={onOpenSettings && (() => onOpenSettings({ tab: 'profile', id: 'profile.identity' }))}
         onOpenSettings={onOpenSettings}
-        onOpenSearch={features.search === true ? onOpenSearch : undefined}
+        onOpenSearch={features.search ? onOpenSearch : undefined}
         onLogout={signOut}
       />
       {editingStatus && (

@@ -21,7 +21,7 @@ const ROWS = {
 }
 
 export function CommunityHolidaysSection({ community }: { community: CommunityRecord }) {
-  const offered = useConnectionApi((api) => api.features.holidays === true)
+  const offered = useConnectionApi((api) => api.features.holidays)
   if (offered) return <Holidays communityId={community.id} />
   return (
     <SettingsSection

@@ -44,7 +44,7 @@ function useGrowing<Row>(all: readonly Row[]) {
 }
 
 function useWithoutContract(community: CommunityRecord, canManageLeave: boolean): ReadonlySet<string> {
-  const offered = useConnectionApi((api) => api.features.leaveSetupList === true)
+  const offered = useConnectionApi((api) => api.features.leaveSetupList)
   const [year] = useState(() => todayKey().slice(0, 4))
   const { rows } = useLeaveSetupList(community, year, canManageLeave && offered)
   return useMemo(() => new Set(rows?.flatMap(({ userId, hasContract }) => (hasContract ? [] : userId))), [rows])

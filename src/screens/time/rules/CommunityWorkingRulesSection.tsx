@@ -26,7 +26,7 @@ const HINT =
 const NOT_OFFERED = 'This server can’t keep working rules yet. It will once the server is updated.'
 
 export function CommunityWorkingRulesSection({ community: { id: communityId } }: { community: CommunityRecord }) {
-  const offered = useConnectionApi((api) => api.features.flexHours === true)
+  const offered = useConnectionApi((api) => api.features.flexHours)
   const { timedOut, retry } = useTimeReads([offered && { type: 'working-rules-req', communityId }], { refresh: true })
   const rules = useTimeApi((api) => api.workingRules[communityId])
   const content = rules ? (

@@ -12,7 +12,7 @@ interface CommunityEventFormProps
 }
 
 const abilitiesOf = ({ eventRepeatFreqs, eventRinging, eventAllDay }: ServerFeatures): EventAbilities => ({
-  repeatEnabled: Array.isArray(eventRepeatFreqs) && eventRepeatFreqs.includes('weekly'),
+  repeatEnabled: eventRepeatFreqs?.includes('weekly') === true,
   ringEnabled: eventRinging === true,
   allDayEnabled: eventAllDay === true,
 })

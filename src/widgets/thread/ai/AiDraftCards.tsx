@@ -43,7 +43,7 @@ function AiDraftCards(props: Drafts) {
 
 /** The cards of the drafts that an AI tool wrote for a conversation; null while there are none. */
 export function useAiDraftBanner(target: AiDraftTarget): ReactNode {
-  const offered = useConnectionApi(({ features }) => features.aiSettings === true)
+  const offered = useConnectionApi(({ features }) => features.aiSettings)
   const drafts = useAiApi(({ aiDrafts }) => aiDraftsFor(offered ? aiDrafts : null, target))
   const rest = useAiApi((ai) => ({ results: ai.aiDraftResults, onSend: ai.sendAiDraft, onDiscard: ai.discardAiDraft }))
   useAiDraftOutcomes(target)
