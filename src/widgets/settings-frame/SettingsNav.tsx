@@ -1,5 +1,5 @@
 import Search from 'lucide-react/icons/search'
-import { type KeyboardEvent, type ReactNode, type Ref, useId } from 'react'
+import { type KeyboardEvent, type ReactNode, type Ref, useEffect, useId, useRef } from 'react'
 import { isComposing } from '../../ground/ui/overlay/index.ts'
 import styles from './SettingsFrame.module.css'
 import type { TabGroup, TabMeta } from './tabs.ts'
@@ -53,6 +53,11 @@ interface SettingsTabsProps<Tab extends string> {
 export function SettingsTabs<Tab extends string>(props: SettingsTabsProps<Tab>) {
   const { tabs, groups, current, currentRef, badge, onPick } = props
   const id = useId()
+  const list = useRef<HTMLDivElement>(null)
+  // A jump from the search or from another pane can lead to a tab out of sight.
+  useEffect(() => {
+    if (current) list.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' })
+  }, [current])
 
   function button(key: Tab) {
     const { icon: Icon, label }: TabMeta = tabs[key]
@@ -73,7 +78,7 @@ export function SettingsTabs<Tab extends string>(props: SettingsTabsProps<Tab>) 
     )
   }
   return (
-    <div className={styles.groups}>
+    <div ref={list} className={styles.groups}>
       {groups.map(({ title, keys }, place) => (
         <div key={title}>
           <div id={id + place} className={`list-head ${styles.groupTitle}`}>

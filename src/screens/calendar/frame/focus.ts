@@ -24,6 +24,11 @@ export function useCalendarFocus() {
       forget() {
         opener = null
       },
+      showToday() {
+        const today = body.current?.querySelector('[aria-current="date"]')
+        const place = today?.closest('[data-day]') ?? today
+        place?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+      },
       giveBack() {
         if (!opener) return
         const heir = opener.isConnected && opener !== document.body ? opener : body.current
@@ -35,10 +40,11 @@ export function useCalendarFocus() {
 }
 
 /** Also catches the focus when its day leaves the screen: outside the page, the page's keys would stop working. */
-export function useFocusKeeping(focus: CalendarFocus, panelOpen: boolean, { days }: Paging): void {
+export function useFocusKeeping(focus: CalendarFocus, panelOpen: boolean, { days, todayCalls }: Paging): void {
   // By now a menu that opened the panel has given the focus back, and the panel hasn't taken it yet.
   useLayoutEffect(() => void (panelOpen && focus.remember()), [panelOpen, focus])
   useEffect(() => void (panelOpen && focus.showOpener()), [panelOpen, focus])
   useEffect(() => void (panelOpen || focus.giveBack()), [panelOpen, focus])
+  useEffect(() => void (todayCalls > 0 && focus.showToday()), [todayCalls, focus])
   useEffect(() => void (days && document.activeElement === document.body && focus.toBody()), [days, focus])
 }

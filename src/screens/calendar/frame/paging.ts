@@ -25,6 +25,7 @@ export function usePaging(
 ) {
   const now = useNowTick()
   const [anchor, setAnchor] = useState(todayKey)
+  const [todayCalls, setTodayCalls] = useState(0)
   const days = useMemo(() => viewDays(view, anchor), [view, anchor])
   return {
     ...{ view, offered, pickView, now, anchor, setAnchor, days },
@@ -33,7 +34,12 @@ export function usePaging(
     zone: deviceTimeZone(),
     title: viewTitle(view, anchor, days),
     titleId: useId(),
-    goToday: () => setAnchor(todayKey()),
+    /** How often today was asked for: it may be among the days already, and out of sight. */
+    todayCalls,
+    goToday() {
+      setAnchor(todayKey())
+      setTodayCalls((count) => count + 1)
+    },
     step: (direction: 1 | -1) => setAnchor((held) => stepAnchor(view, held, direction)),
   }
 }

@@ -78,6 +78,7 @@ export const DayColumn = memo(function DayColumn(props: DayColumnProps) {
           {at === 0 && <HoursTag band={band} {...props} />}
         </div>
       ))}
+      {nowMinute !== undefined && <i className={styles.now} style={{ top: pixelsOf(nowMinute) }} />}
       {blocks.map((block) => (
         <EventBlock
           key={block.item.id}
@@ -86,7 +87,6 @@ export const DayColumn = memo(function DayColumn(props: DayColumnProps) {
           onOpen={props.onOpenEvent}
         />
       ))}
-      {nowMinute !== undefined && <i className={styles.now} style={{ top: pixelsOf(nowMinute) }} />}
     </div>
   )
 })
@@ -127,6 +127,7 @@ function EventBlock({ block, decor, onOpen }: EventBlockProps) {
     block.continuesBefore && styles.before,
     block.continuesAfter && styles.after,
   )
+  const range = eventRange(item).replace(' –', '\u00a0–') // a narrow block breaks after the dash
   return (
     <button
       type="button"
@@ -134,7 +135,7 @@ function EventBlock({ block, decor, onOpen }: EventBlockProps) {
       title={eventTooltip(item, decor)}
       onClick={() => onOpen(item.id)}
     >
-      <b dir="auto">{item.event.title}</b> <span>{dotted(eventRange(item), decor?.label)}</span>
+      <b dir="auto">{item.event.title}</b> <span>{dotted(range, decor?.label)}</span>
       <Spoken words={decor?.note} />
     </button>
   )

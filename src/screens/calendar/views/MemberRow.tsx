@@ -95,7 +95,9 @@ const OwnHours = ({ days, myHours, onOpenHours }: MemberRowProps) => (
           aria-label={`${text}, your working hours on ${fullDayLabel(day)}`}
           onClick={() => onOpenHours(day)}
         >
-          {text}
+          {text.split(' ').map((block) => (
+            <span key={block}>{block} </span>
+          ))}
         </button>
       )
     })}

@@ -1,4 +1,4 @@
-import { type MouseEvent, memo, useLayoutEffect, useMemo, useRef } from 'react'
+import { type MouseEvent, memo, type RefObject, useLayoutEffect, useMemo, useRef } from 'react'
 import { weekdayLabels } from '../../../../shared/days.ts'
 import { clipToDays, fullDayLabel, packSpans, type TimedEventItem } from '../../../domains/calendar/index.ts'
 import { useOnce } from '../../../ground/state/store.ts'
@@ -34,17 +34,24 @@ function placeWeek(days: readonly string[], { allDay, work = NONE }: Pick<MonthV
   return { ...packed, days, hasStrip, usedLanes: packed.lanes + Number(hasStrip) }
 }
 
+/** Each month opens at this week, or else at its first, and stays there while its rows grow, until someone scrolls. */
+function useOpeningWeek(grid: RefObject<HTMLElement | null>, days: readonly string[], heights: string) {
+  const opened = useRef<{ days: readonly string[]; top: number }>(undefined)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other heights move the weeks
+  useLayoutEffect(() => {
+    const month = grid.current?.parentElement
+    if (!month || (opened.current?.days === days && opened.current.top !== month.scrollTop)) return
+    const weeks = [...month.querySelectorAll<HTMLElement>(`.${styles.week}`)]
+    const shown = weeks.find((week) => week.querySelector('[aria-current]')) ?? weeks[0]
+    month.scrollTop = (shown?.offsetTop ?? 0) - (weeks[0]?.offsetTop ?? 0)
+    opened.current = { days, top: month.scrollTop }
+  }, [grid, days, heights])
+}
+
 export function MonthView(props: MonthViewProps) {
   const { days, allDay, work } = props
   const grid = useRef<HTMLDivElement>(null)
   const fits = useChipFits(grid)
-  // Each month opens at this week, or else at its first.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: new days are another month
-  useLayoutEffect(() => {
-    const weeks = [...(grid.current?.children ?? [])]
-    const shown = weeks.find((week) => week.querySelector('[aria-current]')) ?? weeks[0]
-    shown?.scrollIntoView({ block: 'nearest' })
-  }, [days])
   const weekdays = useOnce(weekdayLabels)
   const weeks = useMemo(
     () =>
@@ -55,6 +62,7 @@ export function MonthView(props: MonthViewProps) {
   // One height for all, so that the busiest week has words too: a low window scrolls.
   const busiest = Math.max(...days.map((day) => byDay.get(day)?.length ?? 0))
   const weekMin = weekHeight(Math.max(...weeks.map(({ usedLanes }) => usedLanes)), Math.min(busiest, EVENT_CHIPS))
+  useOpeningWeek(grid, days, `${weekMin} ${fits}`)
 
   return (
     <div className={styles.month} style={MEASURES}>

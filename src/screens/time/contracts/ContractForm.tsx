@@ -176,15 +176,15 @@ export function ContractForm({ communityId, member, history, replaces, canEdit, 
         <ErrorLine>{saver.error ?? problem}</ErrorLine>
         <ImpactPreview frame={impact} name={member.displayName} nameOf={nameOf} />
         <OfflineNote />
-        <Actions>
-          <Button type="button" variant="ghost" onClick={onClose}>
-            Cancel
-          </Button>
-          <Button type="submit" variant="primary" loading={busy} unavailable={refused || busy}>
-            {saver.label}
-          </Button>
-        </Actions>
       </div>
+      <Actions sticky>
+        <Button type="button" variant="ghost" onClick={onClose}>
+          Cancel
+        </Button>
+        <Button type="submit" variant="primary" loading={busy} unavailable={refused || busy}>
+          {saver.label}
+        </Button>
+      </Actions>
     </form>
   )
 }

@@ -65,7 +65,7 @@ export function EditorFoot({ onCancel, ...primary }: PrimaryButtonProps & { onCa
   return (
     <>
       <WriteFeedback w={primary.w} />
-      <Actions>
+      <Actions sticky>
         {onCancel && (
           <Button type="button" variant="ghost" unavailable={primary.w.busy} onClick={onCancel}>
             Cancel

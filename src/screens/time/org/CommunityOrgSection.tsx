@@ -76,6 +76,7 @@ export function CommunityOrgSection({ community, selfId, onOpenCalendar }: OrgSe
 
   const pencil = useRef<HTMLElement>(null)
   useInlineEditorFocus(edited !== undefined, () => pencil.current)
+  useEffect(() => void (editedId && pencil.current?.closest('li')?.scrollIntoView({ block: 'nearest' })), [editedId])
   const onEdit = useStable((userId: string, button: HTMLElement) => {
     pencil.current = button
     setEditedId(userId)
@@ -100,6 +101,7 @@ export function CommunityOrgSection({ community, selfId, onOpenCalendar }: OrgSe
                 key={member.userId}
                 {...{ member, depth, isSelf }}
                 managerName={depth > 0 ? roster?.[member.position?.managerId ?? '']?.displayName : undefined}
+                isEdited={member.userId === editedId}
                 noContract={withoutContract.has(member.userId)}
                 onContract={isSelf || canManageSchedule ? setContractId : undefined}
                 onEdit={canManageOrg && (isSelf || scope.outranksMember(member)) ? onEdit : undefined}

@@ -5,7 +5,7 @@ import { formatPositionLine } from '../../../../shared/communities/org-chart.ts'
 import { utcDateFormat } from '../../../../shared/days.ts'
 import type { RosterMember } from '../../../../shared/frames/index.ts'
 import { isCalendarDay } from '../../../../shared/time/calendar-days.ts'
-import { IconButton, styleVariables } from '../../../ground/ui/controls/index.ts'
+import { classNames, IconButton, styleVariables } from '../../../ground/ui/controls/index.ts'
 import { Avatar, resolveAvatarGrad } from '../../../ground/ui/identity/index.ts'
 import { SettingsChip } from '../../../ground/ui/rows/index.ts'
 import { RowAction, RowLine } from '../common/index.ts'
@@ -20,6 +20,7 @@ interface OrgRowProps {
   isSelf: boolean
   managerName: string | undefined
   noContract: boolean
+  isEdited: boolean
   onContract?(userId: string): void
   onEdit?(userId: string, button: HTMLElement): void
 }
@@ -32,7 +33,10 @@ export const OrgRow = memo(function OrgRow(props: OrgRowProps) {
   const started = isCalendarDay(startDate) && `Started ${startLabel(Date.parse(startDate))}`
   const facts = [started, managerName && `Reports to ${isolate(managerName)}`].filter(Boolean).join(' · ')
   return (
-    <li className={styles.row} style={styleVariables({ '--depth': String(Math.min(depth, MAX_INDENTS)) })}>
+    <li
+      className={classNames(styles.row, props.isEdited && styles.edited)}
+      style={styleVariables({ '--depth': String(Math.min(depth, MAX_INDENTS)) })}
+    >
       <RowLine
         lead={
           <Avatar

@@ -81,7 +81,7 @@ export function RulesEditor({ communityId, sets, edited, onDone }: RulesEditorPr
       ))}
       <StatusLine tone="error">{refusal}</StatusLine>
       <ErrorLine>{error}</ErrorLine>
-      <Actions>
+      <Actions sticky>
         <Button type="button" variant="ghost" unavailable={busy} onClick={onDone}>
           Cancel
         </Button>

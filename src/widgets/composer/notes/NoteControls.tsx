@@ -1,6 +1,7 @@
 import ArrowUp from 'lucide-react/icons/arrow-up'
 import CircleDot from 'lucide-react/icons/circle-dot'
 import Mic from 'lucide-react/icons/mic'
+import Webcam from 'lucide-react/icons/webcam'
 import type { ComponentProps, ReactNode } from 'react'
 import { lazyScreen } from '../../../ground/state/lazy-screen.tsx'
 import { classNames, IconButton } from '../../../ground/ui/controls/index.ts'
@@ -24,7 +25,7 @@ export const RecordingBar = ({ notes: { recorder, busyWith } }: { notes: Notes }
 export const VideoNoteButton = ({ notes }: { notes: Notes }) =>
   notes.offersVideo && (
     <IconButton
-      icon={CircleDot}
+      icon={Webcam}
       label="Record a video note"
       title="Record a video note — click, or hold to record while pressed"
       {...notePress(notes.recorder, 'videonote')}
