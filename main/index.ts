@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs'
-import { app, BrowserWindow, dialog, Menu } from 'electron'
+import { app, dialog, Menu } from 'electron'
 import { systemClock } from '../shared/clock.ts'
 import { APP_USER_MODEL_ID, LINK_SCHEME } from '../shared/product.ts'
 import { closeInputGate, stopAllAudio, teardownKeybinds } from './calls/index.ts'
@@ -8,7 +8,7 @@ import { closeAllFiles, hasUnfinishedFiles, savedCopies } from './files/index.ts
 import { registerAllHandlers } from './handlers/index.ts'
 import { log } from './log.ts'
 import { repairLoginItem } from './login-item.ts'
-import { markQuitting, quit } from './main-window.ts'
+import { getWindow, markQuitting, quit, showAndFocus } from './main-window.ts'
 import { closeAllMediaWrites } from './media/index.ts'
 import { closeNotifications, handleProtocolArgs, onSecondInstance } from './notifications/index.ts'
 import { closePopout } from './popout.ts'
@@ -60,8 +60,8 @@ function start() {
   registerPageScheme()
   listenToLifecycle()
 
-  // Profiles are for running several copies side by side.
-  if (!profile && !app.requestSingleInstanceLock()) return app.quit()
+  // The lock is the folder's: profiles run side by side, but two copies of one would overwrite each other's keys.
+  if (!app.requestSingleInstanceLock()) return app.quit()
   app.on('second-instance', (_event, commandLine) => onSecondInstance(commandLine))
   void app.whenReady().then(whenReady)
 }
@@ -80,9 +80,8 @@ async function whenReady() {
   createTray()
   setupAutoUpdate()
   handleProtocolArgs(process.argv)
-  app.on('activate', () => {
-    if (BrowserWindow.getAllWindows().length === 0) createWindow()
-  })
+  // macOS: a click on the Dock icon.
+  app.on('activate', () => (getWindow() ? showAndFocus() : createWindow()))
 }
 
 function listenToLifecycle() {

@@ -91,12 +91,6 @@ export const app: Electron.App = serveEmitter<Electron.App>('app', {
   setLoginItemSettings,
 })
 
-// Two Chromiums can't share a profile, so with its first window also a program without a lock takes one.
-windowEvents.once('created', () => {
-  locked ||= takeInstanceLock(undefined, () => [...openWindows][0]?.raise())
-  if (!locked) app.exit()
-})
-
 windowEvents.on('created', (window: Electron.BrowserWindow) => {
   app.emit('web-contents-created', platformEvent(), window.webContents)
   app.emit('browser-window-created', platformEvent(), window)

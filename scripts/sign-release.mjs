@@ -1,6 +1,5 @@
-// npm run sign-release [-- --new-key FILE]: signs the manifest of `release/` with the key in PALVORIN_UPDATE_KEY.
+// npm run sign-release [new-key FILE]: signs the manifest of `release/` with the key in PALVORIN_UPDATE_KEY.
 import { join, resolve } from 'node:path'
-import { parseArgs } from 'node:util'
 import { buildSettings } from './build-settings.mjs'
 import { Failure, main, ROOT } from './commands.mjs'
 import { loadPackaging, VERSION } from './release-tools.mjs'
@@ -25,6 +24,8 @@ async function sign() {
 }
 
 await main(() => {
-  const { values } = parseArgs({ options: { 'new-key': { type: 'string' } } })
-  return values['new-key'] ? showKey(values['new-key']) : sign()
+  const [command, file] = process.argv.slice(2)
+  if (!command) return sign()
+  if (command !== 'new-key' || !file) throw new Failure('To make a key: npm run sign-release new-key FILE')
+  showKey(file)
 })

@@ -1,4 +1,4 @@
-// npm start [-- --profile NAME] [--server URL] [arguments for the client]
+// npm start [PROFILE] [SERVER] [links and switches for the client]
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { join } from 'node:path'
@@ -15,13 +15,14 @@ const SERVICE_POLL_MS = 20
 const out = outFolder()
 const headless = process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY
 
-/** Takes `--name value` or `--name=value` out of the arguments; the rest is the client's. */
-function take(args, name) {
-  const at = args.findIndex((arg) => arg === name || arg.startsWith(`${name}=`))
-  if (at < 0) return undefined
-  const value = args[at] === name ? args.splice(at, 2)[1] : args.splice(at, 1)[0].slice(name.length + 1)
-  if (!value) throw new Failure(`${name} needs a value.`)
-  return value
+/** Plain words: PowerShell drops the `--` that npm wants before a switch. */
+function readWords(words) {
+  const forClient = words.filter((word) => /^(-|palvorin:)/.test(word))
+  const servers = words.filter((word) => /^wss?:/.test(word))
+  const profiles = words.filter((word) => ![...forClient, ...servers].includes(word))
+  for (const several of [profiles, servers])
+    if (several.length > 1) throw new Failure(`Name one profile and one server at most, not ${several.join(' and ')}.`)
+  return { profile: profiles[0], server: servers[0], forClient }
 }
 
 /**
@@ -50,8 +51,8 @@ async function ensureService() {
   return service
 }
 
-function startClient(electron, { profile, server, rest }) {
-  const args = [ROOT, `--user-data-dir=${CLIENT_DATA}`, ...rest]
+function startClient(electron, { profile, server, forClient }) {
+  const args = [ROOT, `--user-data-dir=${CLIENT_DATA}`, ...forClient]
   const env = {
     ...process.env,
     ...(profile && { PALVORIN_PROFILE: profile }),
@@ -67,13 +68,11 @@ function startClient(electron, { profile, server, rest }) {
 
 function explainHeadless(profile) {
   console.log('There is no display, so the window runs headless. To take a picture of it, in another terminal:')
-  console.log(`  npm run picture -- ${profile ? `--profile ${profile} ` : ''}window.png`)
+  console.log(`  npm run picture ${profile ? `${profile} ` : ''}window.png`)
 }
 
 await main(async () => {
-  const rest = process.argv.slice(2)
-  const wanted = { profile: take(rest, '--profile'), server: take(rest, '--server'), rest }
-
+  const wanted = readWords(process.argv.slice(2))
   await ensurePackages()
   const [electron] = await Promise.all([ensurePlatform(), build(out, LOCAL_SETTINGS)])
 

@@ -25,12 +25,6 @@ test('a second copy hands over its command line and exits; a killed copy holds n
   expect(await invoke(client, 'echo', 'first again')).toBe('first again')
 })
 
-test("a program that asks for no lock still opens a user-data folder's window once, and brings it back", async () => {
-  const client = await startFixture({ args: ['--unlocked', '--hidden'] })
-  expect(await client.startCopy('--unlocked').exited).toBe(0)
-  await expect.poll(async () => (await client.desk.record()).windows).toMatchObject([{ visible: true, focused: true }])
-})
-
 test("secrets and localStorage outlive a restart, and are no other profile's", async () => {
   const [client, stranger] = await Promise.all([startFixture(), startFixture()])
   const sealed = await invoke<Uint8Array>(client, 'seal', 'tokén')

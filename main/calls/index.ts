@@ -10,8 +10,10 @@ import { createKeybindHost } from './keybind-host.ts'
 import { loadAudioCap, loadInputCap } from './native-modules.ts'
 import type { ListSources } from './sources.ts'
 
-const listSources: ListSources = (type) =>
-  desktopCapturer.getSources({ types: [type], thumbnailSize: { width: 1, height: 1 } })
+// Pictures of any other size would be taken, and waited for.
+const NO_PICTURES = { width: 0, height: 0 }
+
+const listSources: ListSources = (type) => desktopCapturer.getSources({ types: [type], thumbnailSize: NO_PICTURES })
 
 export const audioHost = createAudioHost({
   loadAudioCap,

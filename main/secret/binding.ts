@@ -11,9 +11,8 @@ interface BoundLogin {
   service: string
 }
 
-/** Tokens from before accounts were recorded are the official service's. */
 export const serviceOfLogin = (login: MainLogin): string =>
-  login.kind === 'account' ? login.service : OFFICIAL_SERVICE
+  login.kind === 'signed-out' ? OFFICIAL_SERVICE : login.service
 
 /** Which user and session the page may speak for. It is tied to the login that the main process holds itself. */
 export class Binding {

@@ -52,6 +52,15 @@ test('a redirect never carries the password on', async () => {
   expect(thief.requests).toEqual([])
 })
 
+test('an answer without an end is given up before it fills the memory', async () => {
+  const server = await startServer()
+  server.routes['/flood'] = (response) => {
+    const flow = () => !response.destroyed && response.write('x'.repeat(2 ** 20), flow)
+    flow()
+  }
+  expect(await authPost(server.url, '/flood', {})).toEqual(NETWORK)
+})
+
 test('a server that never answers, or never finishes, is a network failure', async () => {
   const server = await startServer()
   server.routes['/silent'] = neverAnswer

@@ -1,6 +1,7 @@
 import type { HttpResult } from '../../bridge/records.ts'
 import { isRecord, parseJson } from '../../shared/json.ts'
 import { httpBase, isLocalOrPrivateHost, parseUrl } from '../../shared/server.ts'
+import { answerText } from '../answer-text.ts'
 import type { PostLogout } from './pending-sign-outs.ts'
 
 const REQUEST_TIMEOUT_MS = 20_000
@@ -17,7 +18,7 @@ export type Fetch = (url: string, init: RequestInit) => Promise<Response>
 export type AuthPost = (serverUrl: string, path: string, body: unknown, timeoutMs?: number) => Promise<HttpResult>
 
 async function resultOf(response: Response): Promise<HttpResult> {
-  const body = parseJson(await response.text()) ?? {}
+  const body = parseJson(await answerText(response)) ?? {}
   const servedAt = Date.parse(response.headers.get('date') ?? '')
   const dated = isRecord(body) && 'expiresAt' in body && Number.isFinite(servedAt)
   return { status: response.status, body, ...(dated && { servedAt }) }

@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { errorText } from '../../shared/errors.ts'
 import { isRecord, parseJson } from '../../shared/json.ts'
@@ -9,8 +8,14 @@ import { removeOrWarn } from './sealed-file.ts'
 export const SESSION_FILE = 'session.json'
 export const OFFICIAL_SERVICE = 'official'
 
+interface AccountLogin {
+  kind: 'account'
+  userId: string
+  service: string
+}
+
 /** Who is signed in, as the main process knows it. `legacy`: a remembered token whose account isn't on record. */
-export type MainLogin = { kind: 'account'; userId: string; service: string } | { kind: 'legacy' | 'signed-out' }
+export type MainLogin = AccountLogin | { kind: 'legacy'; service: string } | { kind: 'signed-out' }
 
 export const SIGNED_OUT: MainLogin = { kind: 'signed-out' }
 
@@ -21,21 +26,18 @@ export const serviceOf = (serverUrl: string): string =>
 /** Whose queued messages these are. With the service in it, no server can claim another's user. */
 export function ownerOf(login: MainLogin): string | null {
   if (login.kind === 'account') return `${login.service} ${login.userId}`
-  return login.kind === 'legacy' ? 'legacy' : null
+  return login.kind === 'legacy' && login.service === OFFICIAL_SERVICE ? 'legacy' : null
 }
 
 export function loginRecordFile(folder: string) {
   const path = join(folder, 'session-user.json')
-  const withoutAccount = (): MainLogin => (existsSync(join(folder, SESSION_FILE)) ? { kind: 'legacy' } : SIGNED_OUT)
 
   return {
-    withoutAccount,
-    /** Null when the file can't be read just now. */
-    async read(): Promise<MainLogin | null> {
+    async read(): Promise<AccountLogin | 'absent' | 'unreadable'> {
       const file = await readStateFile(path)
-      if (file.at === 'unreadable') return null
-      const record = file.at === 'text' ? parseJson(file.text) : null
-      if (!isRecord(record) || typeof record.userId !== 'string') return withoutAccount()
+      if (file.at !== 'text') return file.at
+      const record = parseJson(file.text)
+      if (!isRecord(record) || typeof record.userId !== 'string') return 'absent'
       const service = typeof record.service === 'string' ? record.service : OFFICIAL_SERVICE
       return { kind: 'account', userId: record.userId, service }
     },

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { describe, expect, test, vi } from 'vitest'
 import { PRODUCTION_SERVER_URL, RELAY_SERVER_URL } from '../../shared/server.ts'
 import { SIGNED_OUT } from './login-record.ts'
@@ -54,6 +54,15 @@ describe('signing in', () => {
     expect(await device.login.tokenFor(server.url)).toBe(tokenOf('ada'))
   })
 
+  test('an answer that names no account is never written down, and its token can still be revoked', async () => {
+    const { server, device } = await signedIn()
+    server.routes['/auth/login'] = answer(200, { token: tokenOf('nobody'), self: {} })
+    expect(await device.signIn(server.url, 'bob')).toMatchObject({ remembered: false })
+    expect([device.files(), await device.login.mainLogin()]).toEqual([[], SIGNED_OUT])
+    await device.auth.logout(server.url)
+    expect(server.signedOut()).toEqual([tokenOf('nobody')])
+  })
+
   test("a kill during a login never leaves one person's token under another's name", async () => {
     const { server, device } = await signedIn()
     const killed: (typeof device)[] = []
@@ -94,7 +103,17 @@ describe('the stored token', () => {
     const { login } = startDevice(old.folder)
     expect(await login.tokenFor(PRODUCTION_SERVER_URL)).toBe('old-token')
     expect(await login.tokenFor('wss://elsewhere.example')).toBeNull()
-    expect(await login.mainLogin()).toEqual({ kind: 'legacy' })
+    expect(await login.mainLogin()).toEqual({ kind: 'legacy', service: 'official' })
+  })
+
+  test('tells whose service it is when the account is not on record, and nothing while it is locked', async () => {
+    const { server, device } = await signedIn()
+    rmSync(device.path('session-user.json'))
+    const next = startDevice(device.folder)
+    next.keychain.mode = 'locked'
+    expect(await next.login.mainLogin()).toEqual(SIGNED_OUT)
+    next.keychain.mode = 'works'
+    expect(await next.login.mainLogin()).toEqual({ kind: 'legacy', service: server.web })
   })
 
   test.each(['missing', 'locked', 'refused', 'broken'] as const)('outlasts a %s keychain', async (mode) => {

@@ -75,7 +75,7 @@ export class Login {
   }
 
   mainLogin(): Promise<MainLogin> {
-    return this.#chain.run(async () => (await this.#readRecord()) ?? this.#recordFile.withoutAccount())
+    return this.#chain.run(async () => (await this.#readRecord()) ?? (await this.#loginByToken()) ?? SIGNED_OUT)
   }
 
   /** Null when nobody is signed in, and while it can't be told who is. */
@@ -93,8 +93,12 @@ export class Login {
     return this.#chain.run(async () => (await this.#usableAt(serverUrl))?.token ?? null)
   }
 
-  /** Returns the previous login, and whether the new one is stored on disk. */
-  begin(credential: Credential, record: MainLogin, remember: boolean) {
+  /**
+   * Returns the previous login, and whether the new one is stored on disk. A token that names no account never is: the
+   * next start couldn't tell whose it is.
+   */
+  begin(credential: Credential, record: MainLogin, wantsRemembering: boolean) {
+    const remember = wantsRemembering && record.kind === 'account'
     return this.#chain.run(async () => {
       const previous = await this.#readRecord()
       // Delete the old files first and write the token last: a kill never leaves a token beside another account.
@@ -167,9 +171,23 @@ export class Login {
     return this.#chain.settled()
   }
 
+  /** Null while it can't be told who is signed in. */
   async #readRecord(): Promise<MainLogin | null> {
-    this.#record ??= await this.#recordFile.read()
+    if (this.#record) return this.#record
+    const account = await this.#recordFile.read()
+    if (account === 'unreadable') return null
+    this.#record = account === 'absent' ? await this.#loginByToken() : account
     return this.#record
+  }
+
+  /** Without the account, the address sealed beside the token still tells the service. */
+  async #loginByToken(): Promise<MainLogin | null> {
+    try {
+      const credential = await this.#credential()
+      return credential ? { kind: 'legacy', service: serviceOf(credential.serverUrl) } : SIGNED_OUT
+    } catch {
+      return null
+    }
   }
 
   async #credential(): Promise<Credential | null> {

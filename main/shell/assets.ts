@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import type { HttpResult, NoiseSuppressionAssets } from '../../bridge/records.ts'
 import { parseJson } from '../../shared/json.ts'
 import { httpBase } from '../../shared/server.ts'
+import { answerText } from '../answer-text.ts'
 import { type Fetch, isAllowedServerUrl } from '../session/auth-post.ts'
 
 const MAX_BASENAME = 64
@@ -40,7 +41,7 @@ export async function fetchMobileManifest(serverUrl: unknown, get: Fetch): Promi
       credentials: 'omit',
       signal: AbortSignal.timeout(MANIFEST_TIMEOUT_MS),
     })
-    const text = await response.text()
+    const text = await answerText(response)
     return { status: response.status, body: response.ok ? (parseJson(text) ?? null) : null }
   } catch {
     return NO_ANSWER

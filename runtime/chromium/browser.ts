@@ -124,12 +124,12 @@ async function openAppWindow(): Promise<string> {
   const { browser } = await browserPipe()
   const mark = randomUUID()
   await browser.send('Browser.getVersion')
-  spawn(options.chromium, [...switches(), `--app=data:text/html,<title>%E2%80%8B</title><!--${mark}-->`], {
-    stdio: 'ignore',
-  })
+  // An invisible title. It stands in the body, so once it is there, the page can be drawn on.
+  const page = `data:text/html;charset=utf-8,<body><title>%E2%80%8B</title><!--${mark}-->`
+  spawn(options.chromium, [...switches(), `--app=${page}`], { stdio: 'ignore' })
   for (;;) {
     const { targetInfos } = await browser.send('Target.getTargets')
-    const target = targetInfos.find(({ type, url }) => type === 'page' && url.includes(mark))
+    const target = targetInfos.find(({ type, url, title }) => type === 'page' && url.includes(mark) && title !== '')
     if (target) return target.targetId
     await sleep(10)
   }

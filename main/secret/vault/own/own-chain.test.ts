@@ -173,14 +173,15 @@ describe('when another device changes the keys', () => {
     return { ...scene, next }
   }
 
-  test('a kept device is asked, and takes the new AIK from its seal', async () => {
-    const { ada, me, chain, next, stores, claim } = await awaiting()
+  test('a kept device is asked, and takes the new AIK from the one seal that has it', async () => {
+    const { ada, me, phone, chain, next, stores, claim } = await awaiting()
     await ada.vault.alerts.ackB2Alert('ada', 'keys-changed', next.aikPub)
     expect(await ada.vault.alerts.awaitsKeysAnswer('ada', next.aikPub)).toBe(true)
     expect([stores(chain.aikSk), (await claim())?.sdId]).toEqual([false, me.sdId])
     await ada.vault.alerts.answerKeysChanged('ada', true, next.aikPub)
     expect(await ada.state()).toMatchObject({ awaitingKey: 'answered' })
-    await ada.vault.seals.openKeySeals('ada', [sealOf(next, me, { aikSk: next.aikSk })])
+    const seals = [sealOf(next, phone), sealOf(next, me), sealOf(next, me, { aikSk: next.aikSk })]
+    await ada.vault.seals.openKeySeals('ada', seals)
     expect(await ada.state()).toMatchObject({ kind: 'certified', aikPub: next.aikPub, sdId: me.sdId })
     expect((await ada.vault.messages.hkContext('ada'))?.held).toHaveLength(2)
   })

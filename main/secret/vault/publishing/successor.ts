@@ -103,6 +103,7 @@ function signV2(core: VaultCore, before: HolderRecord, change: Change): Signed |
   const { devices, upgrade = false, keepHk = true } = change
   const next = { ...successorOf(head, devices), linkedStart: false, restoredStart: false }
   const asked = askedRecovery(head, change)
+  // Nobody is left: an empty roster is final, and has no history key.
   if (devices.length === 0) return signPlain(before, { ...next, hk: null, recovery: asked })
 
   const listed = head.v2?.recovery
@@ -112,6 +113,7 @@ function signV2(core: VaultCore, before: HolderRecord, change: Change): Signed |
   const record = isDropped ? addAlert(before, 'recovery-dropped', head.rosterHash, core.now()) : before
   const recoveryChanges = !sameRecovery(listed, recovery)
 
+  // A device or a recovery key is locked out, or the account has no history key yet: all who stay get a new one.
   if (change.rotate || (listed && recoveryChanges)) {
     const hkSk = generateHk()
     const roster = { ...next, hk: { hkPub: hkFromSecret(hkSk).hkPub, hkEpoch: next.epoch }, recovery }
@@ -119,6 +121,7 @@ function signV2(core: VaultCore, before: HolderRecord, change: Change): Signed |
   }
   if (!head.v2?.hk) return null
   const roster = { ...next, hk: head.v2.hk, recovery }
+  // Only a device is added, and its approval has brought it the keys.
   if (!recoveryChanges) return signPlain(record, roster)
   // A first recovery entry keeps the history key; the seals bring its anchor block to the other devices.
   const hkSk = headHkSecret(record)

@@ -32,9 +32,11 @@ export class Threads extends Subject {
     this.dms.set({ byPeer: withKey(this.dms.state.byPeer, peerId, patched(this.of(peerId), patch)) })
   }
 
+  /** The earlier rows too, since what was concluded about them is kept when their page comes. */
   changeRows(peerId: string, change: (row: SecretRow) => SecretRow): void {
     const thread = this.dms.state.byPeer[peerId]
-    if (thread) this.set(peerId, { messages: mapKept(thread.messages, change) })
+    if (!thread) return
+    this.set(peerId, { messages: mapKept(thread.messages, change), earlier: mapKept(thread.earlier, change) })
   }
 
   patchRow(id: string, patch: (row: SecretRow) => Partial<SecretRow>): void {

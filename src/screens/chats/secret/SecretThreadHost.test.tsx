@@ -123,6 +123,18 @@ test('after "No, this wasn’t me" the thread says why nothing can be sent', asy
   expect([composer(), screen.queryByRole('note')]).toEqual([null, null])
 })
 
+test.each([
+  ['not set up here', { vault: { kind: 'none' } }],
+  ['switched off', { enabled: false }],
+] as const)('a chat that is %s waits for no messages, and is not called private', async (_, identity) => {
+  const me = await show([])
+  me.unmount()
+  me.setIdentity({ ...identity, claimed: false })
+  me.draw()
+  screen.getByRole('heading', { name: /^Secret chat with/ })
+  expect(document.body.textContent).not.toContain('Only you and')
+})
+
 test('the words of a refused edit return to the draft, and never to storage', async () => {
   const me = await show([said('m', 'typo', { by: ME })])
   await act(() => me.controller.edit('kit', 'm', 'my better words'))

@@ -44,7 +44,8 @@ export function useStrips({ friend, selfId }: SecretThreadProps, block: SendBloc
     if (dismissVouched) {
       return <SecretLimitsLine text={TEXT.vouchedChangeLine(name)} action={action} onDismiss={dismissVouched} />
     }
-    if (block === 'disowned') return null
+    // Whoever switches secret chats off can't have the line say in place of the red banner that all is well.
+    if (block === 'disowned' || block === 'not-enabled') return null
     const line = block === 'not-certified' ? TEXT.limits.lineNotSetUp : TEXT.limits.line
     const more = { label: TEXT.limits.more, onClick: showLimits }
     return dismissLimits && <SecretLimitsLine text={line(name)} action={more} onDismiss={dismissLimits} />

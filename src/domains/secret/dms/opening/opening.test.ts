@@ -68,6 +68,21 @@ test('rows are judged in their order, whichever key comes first', async () => {
   expect(me.shown()).toEqual(['(wrong-thread)', 'first'])
 })
 
+test('an edit that is judged while its row waits for its page is shown when that comes', async () => {
+  const older = { ...A, ts: B.ts - 1 }
+  const me = await openThread([older, B])
+  await me.connect()
+  let answer = () => {}
+  me.vault.holds.push(new Promise<void>((resolve) => (answer = resolve)))
+  const { envelope, ts: editedAt } = version(1, 'corrected')
+  await me.hear({ type: 'dm-edited', messageId: 'a', envelope, editedAt, body: '' })
+  await me.page([B], { hasMore: true })
+  answer()
+  await settle()
+  await me.page([{ ...older, envelope, editedAt }], { before: B.ts })
+  expect(me.shown()).toEqual(['corrected', 'second'])
+})
+
 test('a new device’s message is announced after its list is fetched, and holds up no other row', async () => {
   const grown = extendChain(KIT, { add: [makeDevice('Phone')] })
   const me = await openThread()
