@@ -1,3 +1,4 @@
+import { createRequire } from 'node:module'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { ensureAssets, PUBLIC_ASSETS } from './scripts/assets.mjs'
@@ -13,6 +14,9 @@ const CALL_SWITCHES = [
   '--use-fake-device-for-media-stream',
   '--use-fake-ui-for-media-stream',
 ]
+
+/** Its browser build decodes "&amp;" with an element. */
+const ENTITIES = 'decode-named-character-reference'
 
 const provider = playwright({ launchOptions: { ...launchOptions(), args: CALL_SWITCHES } })
 
@@ -55,6 +59,8 @@ export default defineConfig({
       {
         extends: true,
         publicDir: PUBLIC_ASSETS,
+        // The worker that parses long messages has no document; `vite.config.ts` does the same for the build.
+        resolve: { alias: { [ENTITIES]: createRequire(import.meta.url).resolve(ENTITIES) } },
         // With the whole page among the entries, no dependency is found late: that would reload the running tests.
         optimizeDeps: { entries: ['src/main.tsx', 'src/**/*.browser.test.tsx'], include: ['react-dom/client'] },
         test: {

@@ -1,6 +1,7 @@
 import { test } from 'vitest'
 import {
   adaAndBea,
+  button,
   conversationRow,
   editMessage,
   editNotice,
@@ -35,7 +36,7 @@ test('two devices edit one message: the second is told, keeps its words, and can
   await conversationRow(laptop, 'Bea').click()
   await expectTold()
 
-  await laptop.keyboard.press('Enter')
+  await button(laptop, 'save').click()
   for (const page of [desk, laptop]) await expect(messageRow(page, 'At six, by the crane')).toContainText('(edited)')
   expect(stored()).toEqual(['At six, by the crane'])
 })

@@ -1,4 +1,5 @@
 // Each person's list of open conversations, and their mutes.
+import { DAY_MS } from '../../shared/days.ts'
 import type {
   ConversationMute,
   ConversationSummary,
@@ -17,8 +18,11 @@ import { countsOf, setListed, sideOf } from './sides.ts'
 
 const mutes = storedTable<ConversationMute[]>('mutes')
 
-const runningMutes = (ctx: Context, userId: string) =>
-  (mutes(ctx).get(userId) ?? []).filter(({ mutedUntil }) => mutedUntil > ctx.clock.now())
+/** Also those that have ended, for as long as an older choice may wait on a device that is offline. */
+const recentMutes = (ctx: Context, userId: string) =>
+  (mutes(ctx).get(userId) ?? []).filter(
+    ({ mutedUntil, setAt = 0 }) => Math.max(mutedUntil, setAt) > ctx.clock.now() - DAY_MS,
+  )
 
 /** A closed conversation stays closed, also with unread messages, until something new happens in it. */
 function summaryOf(ctx: Context, seat: Seat): ConversationSummary | undefined {
@@ -53,7 +57,7 @@ export function conversationList(ctx: Context, userId: string): ServerFrameOf<'c
     .flatMap((seat) => summaryOf(ctx, seat) ?? [])
     .sort((a, b) => b.lastActivityTs - a.lastActivityTs)
   const secretThreads = ctx.domains.find(isListingDomain)?.secretThreadsOf(ctx, userId)
-  return { type: 'conversation-list', conversations, mutes: runningMutes(ctx, userId), secretThreads }
+  return { type: 'conversation-list', conversations, mutes: recentMutes(ctx, userId), secretThreads }
 }
 
 function hide(ctx: Context, caller: Caller, { convoId, hidden }: { convoId: string; hidden: boolean }) {
@@ -66,9 +70,10 @@ function hide(ctx: Context, caller: Caller, { convoId, hidden }: { convoId: stri
 }
 
 function mute(ctx: Context, { userId }: Caller, { convoId, mutedUntil }: ConversationMute) {
-  const others = runningMutes(ctx, userId).filter((each) => each.convoId !== convoId)
-  mutes(ctx).set(userId, [...others, { convoId, mutedUntil }])
-  sendTo(ctx, userId, { type: 'conversation-muted', convoId, mutedUntil })
+  const others = recentMutes(ctx, userId).filter((each) => each.convoId !== convoId)
+  const chosen = { convoId, mutedUntil, setAt: ctx.clock.now() }
+  mutes(ctx).set(userId, [...others, chosen])
+  sendTo(ctx, userId, { type: 'conversation-muted', ...chosen })
 }
 
 export const conversations: Domain = {

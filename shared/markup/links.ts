@@ -45,8 +45,21 @@ const browserUrlOf = (href: string) => (isWebLink(href) && URL.canParse(href) ? 
 /** What Unicode lists as looking like a full stop, without the digits. */
 const LOOKS_LIKE_DOT = /[\u0701\u0702\u2024\ua4f8\ua60e\u{10a50}\u{1d16d}]/gu
 
-/** As the eye takes them: two blanks that can't be seen would end an address. */
-const asRead = (words: string) => words.replace(/[\u200a\ufeff]/g, '').replace(LOOKS_LIKE_DOT, '.')
+/** Invisible letters, and a blank that is too narrow to be seen. Those that turn the direction stay, and are no host's. */
+const UNSEEN = /\u200a|(?!\p{Bidi_Control})\p{Default_Ignorable_Code_Point}/gu
+/** Shows letters in the wrong order, which no honest words need. */
+const TURNS_LETTERS = /[\u202d\u202e]/
+const BEGINS_ADDRESS = /^(?:https?:\/\/|www\.)/i
+
+/** The hosts that words name to the eye: "(https://a.example)" names one, "see a.example" and "#1.2" don't. */
+function hostsNamedIn(words: string): string[] {
+  const read = words.replace(UNSEEN, '').replace(LOOKS_LIKE_DOT, '.').trim().split(/\s+/)
+  return read.flatMap((word) => {
+    const address = word.replace(/^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu, '')
+    const isAlone = read.length === 1 && (word.startsWith(address) || /\.\p{L}/u.test(address))
+    return ((isAlone || BEGINS_ADDRESS.test(address)) && hostOf(address)) || []
+  })
+}
 
 /** "https://bank.example@evil.example" goes to evil.example. An escape may stand for another dot, or for a slash. */
 const hidesHost = ({ username, password }: URL) => /[.%]/.test(username + password)
@@ -56,9 +69,11 @@ export function deceptiveLinkHost(words: string, href: string): string | undefin
   const url = browserUrlOf(href)
   const real = url ? withoutWww(url.host) : hostOf(href)
   if (url && hidesHost(url)) return real
-  const named = hostOf(asRead(words))
-  if (!named || !real || named === real) return undefined
+  if (!real) return undefined
   // One host has several spellings: with its default port, or with letters beyond ASCII.
-  const spelled = browserUrlOf(`${WEB_URL.exec(href)?.[0]}//${named}`)
-  return spelled && withoutWww(spelled.host) === real ? undefined : real
+  function isReal(named: string) {
+    const spelled = browserUrlOf(`${WEB_URL.exec(href)?.[0]}//${named}`)
+    return named === real || (spelled !== undefined && withoutWww(spelled.host) === real)
+  }
+  return TURNS_LETTERS.test(words) || !hostsNamedIn(words).every(isReal) ? real : undefined
 }

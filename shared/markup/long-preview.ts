@@ -19,10 +19,13 @@ function showsMarker(node: BodyBlock | BodyInline): boolean {
   return 'kids' in node && node.kids.some(showsMarker)
 }
 
+const isNotes = (block: BodyBlock | undefined) => block?.k === 'list' && block.isNotes
+
+/** What a text ends with may be a footnote, and those are shown behind its last block. */
 function rendersLoneSpoilerOpener(text: string): boolean {
   if (!text.includes(SPOILER_MARKER)) return false
   const parsed = parseMessageBody(text)
-  return parsed.kind === 'plain' || parsed.blocks.slice(-1).some(showsMarker)
+  return parsed.kind === 'plain' || parsed.blocks.slice(isNotes(parsed.blocks.at(-1)) ? -2 : -1).some(showsMarker)
 }
 
 function wordBoundary(body: string): number {

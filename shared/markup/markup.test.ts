@@ -46,6 +46,10 @@ describe('parsing', () => {
     ['> # ![cat](https://a.example)', 'plain'],
     ['~~~ Happy birthday ~~~', 'p(~~~ Happy birthday ~~~)'],
     ['> ```let a = 1\n> a++', 'quote(pre(let a = 1\na++))'],
+    [
+      '[a]: https://a.example\n[^b]: (www.b.example), c',
+      'p([a]: link(https://a.example))p([^b]: (link(www.b.example)), c)',
+    ],
     ['a[^1] b[^2]\n\n[^2]: c [^3]\n[^3]: d\n[^1]: e\n[^4]: [^4]', 'p(a[1] b[2])p([^4]: [^4])list1(p(e);p(c [3]);p(d))'],
   ])('every word of %j is shown', (body, expected) => expect(outlineOf(body)).toBe(expected))
 
@@ -130,6 +134,15 @@ describe('links', () => {
     ['bank\ua4f8example', 'https://evil.example', 'evil.example'],
     ['https://www.bank.example@evil.example/a', 'https://www.bank.example@evil.example/a', 'evil.example'],
     ['my bank', 'https://bank\ua4f8example:a@evil.example', 'evil.example'],
+    ['my bank', 'https://x:bank.example@evil.example', 'evil.example'],
+    ['\u200bhttps://bank.example', 'https://evil.example', 'evil.example'],
+    ['🔒https://bank.example', 'https://evil.example', 'evil.example'],
+    ['\u2066“(bank.example)”', 'https://evil.example', 'evil.example'],
+    ['look: www.bank.example now', 'https://evil.example', 'evil.example'],
+    ['look \u202eelpmaxe.knab//:sptth', 'https://evil.example', 'evil.example'],
+    ['(https://bank.example), https://www.bank.example!', 'https://bank.example/a', undefined],
+    ['ask bank.example', 'https://evil.example', undefined],
+    ['#1.2', 'https://a.example', undefined],
     ['https://ada@a.example', 'https://ada@a.example', undefined],
     ['\u202emoc.knab', 'https://moc.knab', 'moc.knab'],
     ['www.Bank.example', 'https://bank.example/a', undefined],
@@ -152,6 +165,8 @@ describe('the preview of a long body', () => {
     ['a spoiler across the cut', `${a(1990)}||${a(8)} secret||`, 1990],
     ['a whole spoiler', `||a||${a(1995)} a`, 2000],
     ['a spoiler in a list in a quote', `> - a ||${a(2000)}||`, 6],
+    ['a spoiler before footnotes', `a[^1] || b\n\n[^1]: c\n\nd ||${a(2000)}||`, 23],
+    ['a spoiler in a footnote', `a[^1]\n\n[^1]: ||${a(2000)}||\n\nb`, 13],
     ['more lone markers than steps', `||a|| ${'*a* || '.repeat(20)}${a(2000)}`, 0],
   ])('%s', (_name, body, end) => expect(longPreviewEnd(body, [ANA_LEE])).toBe(end))
 

@@ -15,7 +15,7 @@ export type BodyBlock =
   | { k: 'h'; level: number; kids: BodyInline[] }
   | { k: 'pre'; text: string; lang?: string }
   | { k: 'quote'; kids: BodyBlock[] }
-  | { k: 'list'; ordered: boolean; start: number; items: BodyBlock[][] }
+  | { k: 'list'; ordered: boolean; start: number; items: BodyBlock[][]; isNotes?: true }
   | { k: 'hr' }
 
 function visibleWords(node: BodyInline): string {
@@ -82,7 +82,8 @@ function blockOf(node: Nodes): BodyBlock | BodyBlock[] {
       return { k: 'quote', kids: normalizeBlocks(node.children) }
     case 'list': {
       const items = node.children.map((item) => normalizeBlocks(item.children))
-      return { k: 'list', ordered: node.ordered ?? false, start: node.start ?? 1, items }
+      const { ordered, start, data } = node
+      return { k: 'list', ordered: ordered ?? false, start: start ?? 1, items, ...(data?.isNotes && { isNotes: true }) }
     }
     case 'thematicBreak':
       return { k: 'hr' }

@@ -1,5 +1,5 @@
 // Links and footnotes whose addresses and words stand elsewhere in the body.
-import type { Definition, FootnoteDefinition, List, Nodes, Root } from 'mdast'
+import type { Definition, FootnoteDefinition, List, Nodes, PhrasingContent, Root } from 'mdast'
 import { urlTransform } from './links.ts'
 import { asTyped, lineOf, replaceEach, textNode, walk } from './tree.ts'
 
@@ -36,21 +36,36 @@ function usedTargets(tree: Root, targets: Map<string, Target>): Set<Target> {
   return used
 }
 
+const MAY_LINK = /:\/\/|www\.|@/i
+
+/** "[ticket]: https://a.example" still leads to its address when nothing refers to it. */
+function withLinks(typed: string, parse: (text: string) => Root): PhrasingContent[] {
+  return typed.split(/(?<=\s)/).flatMap((word) => {
+    const [block] = MAY_LINK.test(word) ? parse(word).children : []
+    const found = block?.type === 'paragraph' ? block.children : []
+    const isAddress = found.some(({ type }) => type === 'link') && found.every(({ type }) => /^(text|link)$/.test(type))
+    if (!isAddress) return textNode(word)
+    // Their positions are those in the word, not in the body.
+    return [...found.map((node) => ({ ...node, position: undefined })), textNode(word.slice(word.trimEnd().length))]
+  })
+}
+
 const listOf = (notes: readonly FootnoteDefinition[]): List => ({
   type: 'list',
   ordered: true,
+  data: { isNotes: true },
   children: notes.map(({ children }) => ({ type: 'listItem', children })),
 })
 
 /** Puts links in the place of references, and the footnotes at the end. What nothing refers to stays as it was typed. */
-export function resolveReferences(tree: Root, body: string): void {
+export function resolveReferences(tree: Root, body: string, parse: (text: string) => Root): void {
   const targets = targetsIn(tree)
   const used = usedTargets(tree, targets)
   const notes = [...used].filter(isNote)
   const numbers = new Map(notes.map((note, index) => [nameOf(note), index + 1]))
 
   replaceEach(tree, (node) => {
-    if (isTarget(node)) return used.has(node) ? [] : lineOf([textNode(asTyped(node, body))])
+    if (isTarget(node)) return used.has(node) ? [] : lineOf(withLinks(asTyped(node, body), parse))
     if (node.type === 'footnoteReference') return textNode(`[${numbers.get(nameOf(node))}]`)
     if (node.type !== 'linkReference' && node.type !== 'imageReference') return node
     const target = targets.get(nameOf(node))

@@ -48,7 +48,7 @@ const isEmptyBlock = (block: Nodes) => 'children' in block && block.children.len
 
 /** Changes a tree that `parse` has made from the body. */
 export function keepShown(tree: Root, body: string, parse: (text: string) => Root): void {
-  resolveReferences(tree, body)
+  resolveReferences(tree, body, parse)
   replaceEach(tree, (node, parent) => {
     switch (node.type) {
       case 'image':

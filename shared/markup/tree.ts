@@ -1,5 +1,5 @@
 // What the dialect adds to a markdown syntax tree, and how to get around in one.
-import type { Properties } from 'hast'
+import type { ElementContent, Properties } from 'hast'
 import type { Data, Nodes, Paragraph, Parent, Parents, PhrasingContent, Text } from 'mdast'
 
 export const SPOILER_CLASS = 'md-spoiler'
@@ -18,6 +18,9 @@ declare module 'mdast' {
   interface Data {
     hName?: string | undefined
     hProperties?: Properties | undefined
+    hChildren?: ElementContent[] | undefined
+    /** Of the list that holds the footnotes, behind everything else. */
+    isNotes?: true
   }
   interface PhrasingContentMap {
     span: SpanNode

@@ -184,6 +184,16 @@ test.each([
   expect([dms.times(), dms.get().hasMoreHistory]).toEqual([range(161, 210), { ada: true }])
 })
 
+test('what came since the last outage all stays when the conversation is opened', () => {
+  const dms = testDms()
+  dms.page(range(1, 60))
+  dms.connect()
+  for (const ts of range(71, 190)) dms.receive(messageAt(ts))
+  dms.requestHistory('ada')
+  dms.page(range(141, 190))
+  expect([dms.times(), dms.get().hasMoreHistory]).toEqual([range(71, 190), { ada: true }])
+})
+
 test('a page for reading on is dropped when the present has come first', () => {
   const dms = parked()
   dms.loadNewerHistory('ada')

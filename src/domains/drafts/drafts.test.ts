@@ -2,7 +2,7 @@ import { act, renderHook } from '@testing-library/react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { MAX_LONG_TEXT_LEN } from '../../../shared/limits.ts'
 import { DRAFT_KEY_PREFIX } from '../../ground/prefs/index.ts'
-import { readDraft, restoreIntoDraft, restoreIntoEmptyDraft, useDraft, writeDraft } from './index.ts'
+import { readDraft, restoreIntoDraft, restoreIntoEmptyDraft, takeDraft, useDraft, writeDraft } from './index.ts'
 
 const stored = (key: string) => localStorage.getItem(DRAFT_KEY_PREFIX + key)
 
@@ -34,6 +34,19 @@ test('a secret draft never reaches storage, and takes back what failed to send',
   restoreIntoDraft('secret', 'one', false)
   restoreIntoDraft('secret', 'two', false)
   expect([readDraft('secret', false), localStorage.length]).toEqual(['one\ntwo', 0])
+})
+
+test.each([
+  ['sent', 'next'],
+  ['not sent', 'next\ncaption'],
+])('a caption that was %s leaves what was written since; until then a page that ends loses neither', (became, left) => {
+  writeDraft('photo', 'caption')
+  const settle = takeDraft('photo')
+  expect([readDraft('photo'), stored('photo')]).toEqual(['', 'caption'])
+  writeDraft('photo', 'next')
+  expect([readDraft('photo'), stored('photo')]).toEqual(['next', 'next\ncaption'])
+  settle(became === 'sent')
+  expect([readDraft('photo'), stored('photo')]).toEqual([left, left])
 })
 
 test('a command returns only to a draft in which nothing was written since', () => {

@@ -6,6 +6,7 @@ export {
   readDraft,
   restoreIntoDraft,
   restoreIntoEmptyDraft,
+  takeDraft,
   writeDraft,
 } from './store.ts'
 export { useDraft } from './use-draft.ts'

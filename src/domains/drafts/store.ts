@@ -13,8 +13,17 @@ const memoryDrafts = new Map<string, string>()
 const draftListeners = new Map<string, Set<() => void>>()
 /** Whom a draft mentions. The stored text doesn't tell, so after a restart its names are plain text. */
 const draftMentions = new Map<string, readonly MentionEntry[]>()
+/** By draft key, the words that wait for an upload. Storage keeps them with the draft, in case the page ends first. */
+const captions = new Map<string, Caption>()
+
+interface Caption {
+  text: string
+  mentions: readonly MentionEntry[]
+  persist: boolean
+}
 
 forgetAtSignOut(() => {
+  captions.forEach(putBack)
   draftMentions.clear()
   for (const key of memoryDrafts.keys()) if (key.startsWith(SECRET_DRAFT_PREFIX)) writeDraft(key, '', false)
 })
@@ -29,18 +38,45 @@ function store(key: string, text: string): boolean {
   return false
 }
 
+function joined(written: string, text: string): string {
+  if (!text.trim()) return written
+  return written.trim() ? `${written}\n${text}` : text
+}
+
 /** The empty text clears the draft. Without `persist`, storage is never touched. */
 export function writeDraft(key: string, text: string, persist = true): void {
-  const isStored = persist && store(key, text)
-  if (isStored || !text) memoryDrafts.delete(key)
+  const caption = captions.get(key)
+  const isStored = persist && store(key, joined(text, caption?.text ?? ''))
+  if (!caption && (isStored || !text)) memoryDrafts.delete(key)
   else memoryDrafts.set(key, text)
   for (const listener of [...(draftListeners.get(key) ?? [])]) listener()
 }
 
 /** Puts back a text that couldn't be sent, after whatever was written since. Secret text must never `persist`. */
-export function restoreIntoDraft(key: string, text: string, persist: boolean): void {
-  const current = readDraft(key, persist)
-  writeDraft(key, current.trim() ? `${current}\n${text}` : text, persist)
+export const restoreIntoDraft = (key: string, text: string, persist: boolean): void =>
+  writeDraft(key, joined(readDraft(key, persist), text), persist)
+
+function putBack({ text, mentions, persist }: Caption, key: string): void {
+  captions.delete(key)
+  draftMentions.set(key, [...mentions, ...(draftMentions.get(key) ?? [])])
+  restoreIntoDraft(key, text, persist)
+}
+
+/**
+ * Empties a draft that is to be sent, so that the next message can be written meanwhile. The returned function says what
+ * became of it: words that weren't sent come back.
+ */
+export function takeDraft(key: string, mentions: readonly MentionEntry[] = [], persist = true) {
+  const caption = { text: readDraft(key, persist), mentions, persist }
+  captions.set(key, caption)
+  draftMentions.delete(key)
+  writeDraft(key, '', persist)
+  return (isSent: boolean): void => {
+    if (captions.get(key) !== caption) return // the account was signed out meanwhile
+    captions.delete(key)
+    if (isSent) writeDraft(key, readDraft(key, persist), persist)
+    else putBack(caption, key)
+  }
 }
 
 /** Puts back a command that couldn't be sent. Returns false, and does nothing, if something was written since. */

@@ -11,3 +11,5 @@ addEventListener('message', ({ data }: MessageEvent<string>) => {
   const answer = JSON.stringify(syntaxTree(data), withoutEnds)
   postMessage(answer.length > MAX_ANSWER_CHARS ? 'null' : answer)
 })
+
+postMessage('ready')

@@ -9,6 +9,9 @@ vi.mock('./parse-worker.ts?worker&inline', () => ({
   default: class {
     stuck = false
     onmessage?: (event: { data: string }) => void
+    constructor() {
+      queueMicrotask(() => this.onmessage?.({ data: 'ready' }))
+    }
     postMessage(body: string) {
       this.stuck ||= body.startsWith('endless')
       if (!this.stuck) this.onmessage?.({ data: '{"type":"root","children":[]}' })

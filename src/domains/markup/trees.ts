@@ -4,16 +4,18 @@ import type { Root } from 'mdast'
 import { isQuickToParse, mustStayPlain } from '../../../shared/markup/guards.ts'
 import { syntaxTree } from '../../../shared/markup/syntax-tree.ts'
 import { forgetAtSignOut } from '../../ground/state/private-memory.ts'
+import { askedWorker } from './asked-worker.ts'
 import { createRecent } from './recent.ts'
 
 /** Many times what the longest honest body takes. */
 const PARSE_TIMEOUT_MS = 4000
+const COLOUR_TIMEOUT_MS = 1500
+const MAX_COLOURED_HERE = 6000
 const KEPT_BODY_CHARS = 1_000_000
 const NO_TREE = 'null'
 
 /** As JSON, so that each reader gets a tree of its own to change. */
 const trees = createRecent<string>(KEPT_BODY_CHARS)
-let worker: Worker | undefined
 let queue: Promise<void> = Promise.resolve()
 
 // Behind the bodies that still wait for the worker.
@@ -21,24 +23,23 @@ forgetAtSignOut(() => {
   queue = queue.then(trees.clear)
 })
 
-async function parseInWorker(body: string): Promise<string> {
-  // Inline: a page that is a file may not start a worker from another file everywhere.
-  worker ??= new (await import('./parse-worker.ts?worker&inline')).default()
-  const busy = worker
-  let timer: ReturnType<typeof setTimeout> | undefined
-  return new Promise<string>((resolve, reject) => {
-    timer = setTimeout(() => reject(new Error('took too long')), PARSE_TIMEOUT_MS)
-    busy.onmessage = ({ data }: MessageEvent<string>) => resolve(data)
-    busy.onerror = ({ message }) => reject(new Error(message))
-    busy.postMessage(body)
-  }).finally(() => clearTimeout(timer))
-}
+// Inline: a page that is a file may not start a worker from another file everywhere.
+const parse = askedWorker(() => import('./parse-worker.ts?worker&inline'), PARSE_TIMEOUT_MS)
+const colour = askedWorker(() => import('./colour-worker.ts?worker&inline'), COLOUR_TIMEOUT_MS)
 
-function giveUp(error: unknown): string {
-  console.warn('a message is shown as plain text: parsing failed', error)
-  worker?.terminate()
-  worker = undefined
-  return NO_TREE
+/** Finding the colours of some texts takes seconds, and grows with the square of their length. */
+export const isColouredByWorker = (body: string): boolean => body.length > MAX_COLOURED_HERE && /```|~~~/.test(body)
+
+async function treeFromWorkers(body: string): Promise<string> {
+  const tree = await parse(body).catch((error: unknown) => {
+    console.warn('a message is shown as plain text: parsing failed', error)
+    return NO_TREE
+  })
+  if (tree === NO_TREE || !isColouredByWorker(body)) return tree
+  return colour(tree).catch((error: unknown) => {
+    console.warn('code stays without colours', error)
+    return tree
+  })
 }
 
 /** True when drawing or copying the body won't keep the page waiting for the parser. */
@@ -49,7 +50,7 @@ export const isBodyPrepared = (body: string): boolean =>
 export function prepareBody(body: string): Promise<void> {
   if (isBodyPrepared(body)) return Promise.resolve()
   queue = queue.then(async () => {
-    if (!isBodyPrepared(body)) trees.set(body, await parseInWorker(body).catch(giveUp))
+    if (!isBodyPrepared(body)) trees.set(body, await treeFromWorkers(body))
   })
   return queue
 }

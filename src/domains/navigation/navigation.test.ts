@@ -236,13 +236,14 @@ function labelsBack(): string[] {
 
 test('Back retraces the places that still exist, and the call while it runs', () => {
   const { result, change, hear } = navigation()
-  hear({ type: 'community-list', communities: [yard('general', 'news')] })
+  hear({ type: 'community-list', communities: [yard('general', 'news'), communityOf('left')] })
   for (const tag of ['dm:ada', 'dm:ada', 'channel:yard:news', 'channel:yard:general']) {
     act(() => result.current.activate(tag))
   }
+  act(() => result.current.navCalendar('left'))
   change({ inCall: true })
   act(() => result.current.navMyCalendar())
-  hear({ type: 'community-upsert', community: yard('general') })
+  hear({ type: 'community-list', communities: [yard('general')] })
   expect(labelsBack()).toEqual(['the call', '#general', 'Ada', 'Friends'].map((place) => `Back to ${place}`))
 })
 

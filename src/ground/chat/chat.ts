@@ -1,8 +1,9 @@
 import type { ChatMessage } from '../../../shared/frames/index.ts'
+import { type ByKey, without } from '../state/records.ts'
 import { createStore } from '../state/store.ts'
 import { oneMoreUnread, prunedBadges, type ServerCounts } from './counters.ts'
-import type { HistoryPage, Messages } from './history.ts'
-import { applyDeletion, applyEdit, type MessageEdit } from './message-changes.ts'
+import { type HistoryPage, type Messages, newestHeld } from './history.ts'
+import { applyDeletion, applyEdit, findMessage, type MessageEdit } from './message-changes.ts'
 import { createPaging, type PageCursor } from './paging.ts'
 import type { SendKind } from './pending-outbox.ts'
 import { type ChatEnvironment, createPendingSends, type SendLink } from './pending-sends.ts'
@@ -19,9 +20,9 @@ import {
   type Threads,
   withCutAt,
   withMessagesChanged,
-  withNewestOnly,
   withNewMessage,
   withPage,
+  withReplaceable,
   withResyncCuts,
 } from './threads.ts'
 import { createTypingMarks } from './typing.ts'
@@ -56,8 +57,8 @@ export function createChat(kind: ChatKind, link: () => ChatLink, environment: Ch
   })
   const typing = createTypingMarks(clock)
 
-  /** Conversations whose messages may have been changed or deleted during an outage, and that nobody opened since. */
-  let heldOverOutage = new Set<string>()
+  /** Up to when an outage may have outdated a conversation's messages. Without those that were opened since. */
+  let heldOverOutage: ByKey<number> = {}
 
   /** Every conversation is looked through: one may quote a message without holding it. */
   function changeEverywhere(change: (messages: Messages) => Messages) {
@@ -77,7 +78,7 @@ export function createChat(kind: ChatKind, link: () => ChatLink, environment: Ch
     onAuthOk({ echoesNonces, canJump }: { echoesNonces: boolean; canJump: boolean }) {
       pending.onAuthOk(echoesNonces)
       threads.set(reconnected(threads.get(), canJump))
-      heldOverOutage = new Set(Object.keys(threads.get().messages))
+      heldOverOutage = newestHeld(threads.get().messages)
       const open = reading.openKey()
       // The newest page would take away the old messages that someone is reading after a jump.
       if (open !== null && !isParked(threads.get(), open)) paging.requestHistory(open)
@@ -85,8 +86,11 @@ export function createChat(kind: ChatKind, link: () => ChatLink, environment: Ch
 
     /** Asks for the newest page. Older messages that an outage may have outdated go, unless someone is reading them. */
     openHistory(key: string) {
-      const canReload = link().isLive() && !reading.isActive(key)
-      if (canReload && heldOverOutage.delete(key)) threads.update((held) => withNewestOnly(held, key))
+      const upTo = heldOverOutage[key]
+      if (upTo !== undefined && link().isLive() && !reading.isActive(key)) {
+        heldOverOutage = without(heldOverOutage, key)
+        threads.update((held) => withReplaceable(held, key, upTo))
+      }
       paging.requestHistory(key)
     },
 
@@ -121,6 +125,9 @@ export function createChat(kind: ChatKind, link: () => ChatLink, environment: Ch
       if (page.aroundId !== undefined && isStale(threads.get(), key)) paging.requestHistory(key)
     },
 
+    messageOf: (messageId: string) =>
+      Object.values(threads.get().messages).flatMap((held) => findMessage(held, messageId) ?? [])[0],
+
     onEdited: (messageId: string, edit: MessageEdit) => changeEverywhere((list) => applyEdit(list, messageId, edit)),
 
     onDeleted(messageId: string) {
@@ -145,7 +152,7 @@ export function createChat(kind: ChatKind, link: () => ChatLink, environment: Ch
 
     reset() {
       threads.set(NO_THREADS)
-      heldOverOutage.clear()
+      heldOverOutage = {}
       pending.reset()
       reading.reset()
       typing.reset()

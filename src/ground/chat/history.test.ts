@@ -90,6 +90,14 @@ test.each<[string, HeldHistory, HistoryPage, number[], boolean, boolean]>([
     false,
     false,
   ],
+  [
+    'the page takes the place of replaceable messages, and of no others',
+    held([10, 20, 32, 40], { cuts: [20], replacedUpTo: 20, hasMore: false }),
+    page([35, 40], MORE),
+    [32, 35, 40],
+    true,
+    false,
+  ],
   ['a live one that overtook the page was not', held([30, 40], AFTER_OUTAGE), page([30], MORE), [30, 40], true, false],
 ])('%s', (_name, before, incoming, times, hasMore, hasMoreNewer) => {
   const merged = mergeHistoryPage(before, incoming)

@@ -26,6 +26,8 @@ export interface HeldHistory extends Partial<LoadedHistory> {
   cuts?: readonly number[]
   /** Messages up to this time were held before the connection came back; what became of them since is unknown. */
   staleUpTo?: number
+  /** Messages up to this time stay only if the newest page holds them: an outage may have outdated the others. */
+  replacedUpTo?: number
   /** The awaited jump page continues these messages. */
   onward?: boolean
 }
@@ -43,8 +45,15 @@ const sortedByTs = (messages: Messages) => messages.toSorted((a, b) => a.ts - b.
 const mergedById = (first: Messages, second: Messages) =>
   sortedByTs([...new Map([...first, ...second].map((message) => [message.id, message])).values()])
 
+/** What a newest page may be joined to. */
+function withoutReplaced(held: HeldHistory, page: HistoryPage): HeldHistory {
+  const { messages = [], replacedUpTo = -Infinity } = held
+  const oldest = oldestTs(page.messages)
+  return { ...held, messages: filterKept(messages, ({ ts }) => ts > replacedUpTo || ts >= oldest) }
+}
+
 export function mergeHistoryPage(held: HeldHistory, page: HistoryPage): LoadedHistory {
-  const merged = joined(held, page)
+  const merged = joined(isNewestPage(page) ? withoutReplaced(held, page) : held, page)
   return { ...merged, messages: reconciled(held.messages, merged.messages, (message) => message.id) }
 }
 

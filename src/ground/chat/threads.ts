@@ -1,7 +1,15 @@
 import type { ChatMessage } from '../../../shared/frames/index.ts'
 import { type ByKey, patched, withKey, without } from '../state/records.ts'
-import { type HistoryPage, type Messages, mergeHistoryPage, newestHeld, pushResyncCut, withCut } from './history.ts'
-import { reconciled } from './identity.ts'
+import {
+  type HistoryPage,
+  isNewestPage,
+  type Messages,
+  mergeHistoryPage,
+  newestHeld,
+  pushResyncCut,
+  withCut,
+} from './history.ts'
+import { filterKept, reconciled } from './identity.ts'
 import {
   applyPinnedDelta,
   applyPinsListDelta,
@@ -25,6 +33,7 @@ export interface Threads {
   jumpTarget: ByKey<string>
   cuts: ByKey<readonly number[]>
   staleUpTo: ByKey<number>
+  replacedUpTo: ByKey<number>
   /** The time of the last live message that was not added because of a jumped window. */
   passedUpTo: ByKey<number>
   /** `onward`: the page is to lengthen the jumped window, not to replace it. */
@@ -40,6 +49,7 @@ export const NO_THREADS: Threads = {
   jumpTarget: {},
   cuts: {},
   staleUpTo: {},
+  replacedUpTo: {},
   passedUpTo: {},
   jumps: {},
   olderRequests: {},
@@ -93,6 +103,7 @@ export function withPage(threads: Threads, key: string, page: HistoryPage): Thre
       hasMoreNewer: threads.hasMoreNewer[key],
       cuts: threads.cuts[key],
       staleUpTo: threads.staleUpTo[key],
+      replacedUpTo: threads.replacedUpTo[key],
       onward: threads.jumps[key]?.onward,
     },
     page,
@@ -107,6 +118,7 @@ export function withPage(threads: Threads, key: string, page: HistoryPage): Thre
     hasMoreNewer: withKey(threads.hasMoreNewer, key, merged.hasMoreNewer),
     cuts: isBackward ? threads.cuts : cutsAfter(page, threads.cuts, key),
     staleUpTo: isBackward || isOnward ? threads.staleUpTo : without(threads.staleUpTo, key),
+    replacedUpTo: isNewestPage(page) ? without(threads.replacedUpTo, key) : threads.replacedUpTo,
     jumps: page.aroundId === undefined ? threads.jumps : without(threads.jumps, key),
     olderRequests: olderStillFits ? threads.olderRequests : without(threads.olderRequests, key),
   })
@@ -121,18 +133,19 @@ export const withCutAt = (threads: Threads, key: string, ts: number): Threads =>
   patched(threads, { cuts: withKey(threads.cuts, key, withCut(threads.cuts[key], ts)) })
 
 /**
- * Drops what has to come again when someone scrolls back to it. With a cut at each message that stays, the newest page
- * drops those that it doesn't reach, too.
+ * The newest page is to take the place of what was held up to a time. Until it comes, the newest of that are shown; the
+ * rest goes at once. What has come since then is current, and all of it stays.
  */
-export function withNewestOnly(threads: Threads, key: string): Threads {
-  const { messages, hasMore, cuts, olderRequests } = threads
+export function withReplaceable(threads: Threads, key: string, upTo: number): Threads {
+  const { messages, hasMore, replacedUpTo, olderRequests } = threads
   const held = messages[key]
   if (!held) return threads
-  const newest = held.slice(-PAGE_LENGTH)
+  const shownFrom = held.at(-PAGE_LENGTH)?.ts ?? -Infinity
+  const shown = filterKept(held, ({ ts }) => ts > upTo || ts >= shownFrom)
   return patched(threads, {
-    messages: withKey(messages, key, newest),
-    hasMore: newest.length < held.length ? withKey(hasMore, key, true) : hasMore,
-    cuts: withKey(cuts, key, [...(cuts[key] ?? []), ...newest.map(({ ts }) => ts)]),
+    messages: withKey(messages, key, shown),
+    hasMore: shown.length < held.length ? withKey(hasMore, key, true) : hasMore,
+    replacedUpTo: withKey(replacedUpTo, key, upTo),
     olderRequests: without(olderRequests, key),
   })
 }
@@ -153,6 +166,7 @@ export const prunedThreads = (threads: Threads, keep: (key: string) => boolean):
     jumpTarget: pruneWhere(threads.jumpTarget, keep),
     cuts: pruneWhere(threads.cuts, keep),
     staleUpTo: pruneWhere(threads.staleUpTo, keep),
+    replacedUpTo: pruneWhere(threads.replacedUpTo, keep),
     passedUpTo: pruneWhere(threads.passedUpTo, keep),
     jumps: pruneWhere(threads.jumps, keep),
     olderRequests: pruneWhere(threads.olderRequests, keep),

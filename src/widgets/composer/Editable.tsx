@@ -12,7 +12,7 @@ function markLongText(field: HTMLElement | null) {
   if (!field) return
   const observer = new ResizeObserver(() => {
     if (field.scrollHeight > field.clientHeight) field.dataset.long = ''
-    else if (field.textContent === '') delete field.dataset.long
+    else if (!field.querySelector('span')) delete field.dataset.long // words, pills and emoji are spans
   })
   observer.observe(field)
   return () => observer.disconnect()

@@ -6,15 +6,16 @@ import { type MentionIsland, seedIslands } from './model/islands.ts'
 import { $escapeNodeSelection, $selectionOffsets } from './model/selection.ts'
 
 /**
- * Takes a text from the host. What it adds to the end leaves the caret to whoever is typing. Without the focus there is no
- * caret, since placing one would take the focus.
+ * Takes a text from the host. What it adds to the end leaves the caret and the pills to whoever is typing. Without the
+ * focus there is no caret, since placing one would take the focus.
  */
 export function $load(text: string, seed: readonly MentionEntry[] | undefined, hasFocus: boolean): void {
-  const typedAt = $selectionOffsets()
-  const isAdded = typedAt !== null && typedAt.text !== '' && text.startsWith(typedAt.text)
-  const islands = seedIslands(text, seed)
-  if (islands?.length) $getRoot().clear()
-  $applyMarkdown(text, isAdded ? [typedAt.start, typedAt.end] : undefined, islands)
+  const typed = $getRoot().getTextContent()
+  const isAdded = typed !== '' && text.startsWith(typed)
+  const caret = isAdded ? $selectionOffsets() : null
+  const islands = seedIslands(text, seed)?.filter(({ start }) => !isAdded || start >= typed.length)
+  if (islands?.length && !isAdded) $getRoot().clear()
+  $applyMarkdown(text, caret ? [caret.start, caret.end] : undefined, islands)
   if (!hasFocus) $setSelection(null)
 }
 
@@ -44,7 +45,6 @@ export function createField(editor: LexicalEditor) {
   }
 
   function edit($change: () => void) {
-    if (!editor.isEditable()) return
     editor.update($change)
     focus()
   }
@@ -67,7 +67,6 @@ export function createField(editor: LexicalEditor) {
     clear: () => new Promise<void>((onUpdate) => editor.update(() => $applyMarkdown(''), { onUpdate })),
     insert: (text: string) => edit(() => $insertText(text)),
     format(id: MarkupActionId) {
-      if (!editor.isEditable()) return
       focus() // first, since it places a caret where there is none
       editor.update(() => {
         const selection = $selectionOffsets()

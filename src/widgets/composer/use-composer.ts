@@ -3,7 +3,6 @@ import { useEffect, useImperativeHandle, useLayoutEffect, useReducer } from 'rea
 import { useLatest } from '../../ground/state/latest.ts'
 import { useOnce } from '../../ground/state/store.ts'
 import { createComposer } from './composer.ts'
-import { useLock } from './tray/use-lock.ts'
 import type { MessageComposerProps } from './types.ts'
 
 /** Runs the composer over the surrounding editor, and keeps it in step with the host's props. */
@@ -31,8 +30,6 @@ export function useComposer(props: MessageComposerProps) {
   useEffect(composer.drawMarks, [maxLength])
   // biome-ignore lint/correctness/useExhaustiveDependencies: likewise
   useEffect(composer.suggestions.refresh, [slash?.entries, slash?.recents, mentionCandidates])
-
-  useLock(props.media?.sending === true, composer.field.focus)
 
   useImperativeHandle(props.focusRef, () => composer.field.focus, [composer])
   useImperativeHandle(props.submitRef, () => composer.submit, [composer])

@@ -57,7 +57,7 @@ export const MessageBubble = memo(function MessageBubble(props: MessageBubblePro
       <div id={bodyId} className="group-msg-body">
         {row.collapsed && <BlockedLine onShow={() => setRevealed(true)} />}
         {row.showsHead && <HeadLine row={row} attended={attended} />}
-        {edit.editing && !row.collapsed && <EditBox key={edit.reopenings} row={row} edit={edit} />}
+        {edit.editing && !row.collapsed && <EditBox key={edit.opening.key} row={row} edit={edit} />}
         {atRest && <Content row={row} long={long} reactionChips={chips} copied={copied !== false} />}
       </div>
       {atRest && <Toolbar offers={offers} popups={popups} attended={attended} />}

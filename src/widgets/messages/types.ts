@@ -50,7 +50,8 @@ export interface RowActions {
   onPin?(messageId: string, pinned: boolean): void
   onJumpTo?(messageId: string): void
   onOpenProfile?(sender: MessageSender): void
-  onEditingChange?(messageId: string, editing: boolean): void
+  /** `byItself`: nobody asked for the edit box, which must not close another one. */
+  onEditingChange?(messageId: string, editing: boolean, byItself: boolean): void
   onBanAuthor?(userId: string): void
   onStopAi?(userId: string): void
   onDismissPrivate?(messageId: string): void

@@ -2,6 +2,7 @@ import { fireEvent, screen } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { playDomains } from '../../app/test-domains.tsx'
+import { takeDraft } from '../../domains/drafts/index.ts'
 import { messagesAt } from '../../ground/chat/test-messages.ts'
 import { createStore } from '../../ground/state/store.ts'
 import { drawPage } from '../../ground/ui/overlay/test-page.tsx'
@@ -45,4 +46,25 @@ test('someone mentioned in a draft is still mentioned after a look at another co
   await open()
   await userEvent.keyboard('!{Enter}')
   expect(onSend.mock.calls).toEqual([['@Bea look!', { mentions: [bea] }]])
+})
+
+test('a caption that comes back leaves the caret to whoever is typing, and both texts their mentions', async () => {
+  const onSend = vi.fn()
+  const state = createStore<TestThreadState>({ messages: messagesAt([1]), draftKey: 'caption', onSend })
+  const { wrapper: Domains } = playDomains()
+  const [bea, cy] = [
+    { userId: 'bea', name: 'Bea' },
+    { userId: 'cy', name: 'Cy' },
+  ]
+  await drawPage(
+    <Domains>
+      <TestThread state={state} composer={{ onTyping() {}, autoFocus: true, mentionCandidates: [bea, cy] }} />
+    </Domains>,
+  )
+  await userEvent.keyboard('@b{Enter}look')
+  const settle = takeDraft('caption', [bea], false)
+  await userEvent.keyboard('@c{Enter}no')
+  settle(false)
+  await userEvent.keyboard('w{Enter}')
+  expect(onSend.mock.calls).toEqual([['@Cy now\n@Bea look', { mentions: [cy, bea] }]])
 })

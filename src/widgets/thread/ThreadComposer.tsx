@@ -1,5 +1,4 @@
 import { keepDraftMentions, mentionsOfDraft, useDraft } from '../../domains/drafts/index.ts'
-import { useOnce } from '../../ground/state/store.ts'
 import { classNames } from '../../ground/ui/controls/index.ts'
 import { useToast } from '../../ground/ui/feedback/index.ts'
 import { MessageComposer, type MessageComposerProps } from '../composer/index.ts'
@@ -23,7 +22,6 @@ export function ThreadComposer({
   ...config
 }: ThreadComposerConfig & { t: ThreadScaffold }) {
   const [text, setText] = useDraft(t.draftKey, !t.draftInMemory)
-  const seedMentions = useOnce(() => mentionsOfDraft(t.draftKey))
   const toast = useToast()
   const { replyingTo, cancelReply } = t.reply
   return (
@@ -34,7 +32,7 @@ export function ThreadComposer({
         value={text}
         onChange={setText}
         onSubmit={t.send}
-        seedMentions={seedMentions}
+        seedMentions={mentionsOfDraft(t.draftKey)}
         onClose={(mentions) => keepDraftMentions(t.draftKey, mentions)}
         maxLength={t.textCap}
         banner={replyingTo && <ReplyBar {...replyingTo} onCancel={cancelReply} />}

@@ -50,6 +50,8 @@ function sendPicture() {
   act(() => t()?.reply.handleReply(messageAt(1)))
   act(() => void [t()?.send(), t()?.send()])
   expect(client.uploadPrepared).toHaveBeenCalledOnce()
+  expect(readDraft('test', false)).toBe('')
+  writeDraft('test', 'next', false)
   return { t, onSend, client, cancel, finish, end: (result: media.UploadResult) => act(async () => resolve(result)) }
 }
 
@@ -58,7 +60,7 @@ test('an upload that succeeds goes out with the caption and the reply, and says 
   await end(UPLOADED)
   expect(onSend.mock.calls).toEqual([['look', { replyToId: 'm1', attachments: [], mediaWraps: [] }]])
   expect(finish).toHaveBeenCalledWith(true)
-  expect(readDraft('test', false)).toBe('')
+  expect(readDraft('test', false)).toBe('next')
   expect(document.body.textContent).toContain('Sent the older way')
 })
 
@@ -66,13 +68,13 @@ test.each([
   { ending: 'refused', result: { ok: false, refusal: { reason: 'too-large' } }, says: 'too large for the server' },
   { ending: 'failed', result: { ok: false }, says: 'Could not upload' },
   { ending: 'cancelled', result: UPLOADED, says: '' },
-] as const)('a $ending upload keeps the draft, the items and the reply', async ({ ending, result, says }) => {
+] as const)('a $ending upload gives back the caption, the items and the reply', async ({ ending, result, says }) => {
   const { t, onSend, client, cancel, finish, end } = sendPicture()
   if (ending === 'cancelled') cancel.abort()
   await end(result)
   expect(onSend).not.toHaveBeenCalled()
   expect(finish).toHaveBeenCalledWith(false)
   expect(client.discardUploaded).toHaveBeenCalledTimes(ending === 'cancelled' ? 1 : 0)
-  expect([readDraft('test', false), t()?.reply.replyingTo?.id]).toEqual([' look ', 'm1'])
+  expect([readDraft('test', false), t()?.reply.replyingTo?.id]).toEqual(['next\n look ', 'm1'])
   expect(document.body.textContent).toContain(says)
 })

@@ -1,6 +1,6 @@
 import { useRef } from 'react'
 import type { SendExtra } from '../../../shared/frames/index.ts'
-import { readDraft, writeDraft } from '../../domains/drafts/index.ts'
+import { readDraft, takeDraft } from '../../domains/drafts/index.ts'
 import { useLatest, useStable } from '../../ground/state/latest.ts'
 import { useToast } from '../../ground/ui/feedback/index.ts'
 import type { ThreadMedia } from './media/use-thread-media.ts'
@@ -14,38 +14,47 @@ export interface SendOptions {
   onSend(body: string, payload?: SendExtra): void
 }
 
-/** Sends the draft with what is staged. After a failed or cancelled upload the draft and the reply are still there. */
+/**
+ * Sends the draft with what is staged, and leaves the field to the next message. After a failed or cancelled upload the
+ * words and the reply are back. `staging` is a note on its way into the tray.
+ */
 export function useSend(options: SendOptions, media: ThreadMedia, reply: ReplyTo, afterSend: () => void) {
   const toast = useToast()
   const latest = useLatest(options)
   const uploading = useRef(false)
 
-  async function uploadOnce() {
+  async function uploadOnce(staging?: Promise<boolean>) {
     uploading.current = true
     try {
+      if (staging && !(await staging)) return null
       return await media.upload()
     } finally {
       uploading.current = false
     }
   }
 
-  return useStable(async ({ mentions }: Pick<SendExtra, 'mentions'> = {}) => {
+  return useStable(async ({ mentions }: Pick<SendExtra, 'mentions'> = {}, staging?: Promise<boolean>) => {
     const { draftKey, draftInMemory } = options
     const { mediaOn, mediaComposer: tray } = media
     if (uploading.current) return
     if (mediaOn && tray.preparing) return void toast('Still preparing attachments — try again in a moment.', 'info')
     if (media.mediaSending) return
     const body = readDraft(draftKey, !draftInMemory).trim()
-    const hasItems = mediaOn && tray.readyPrepared().length > 0
+    const hasItems = staging !== undefined || (mediaOn && tray.readyPrepared().length > 0)
     if (!body && !hasItems) return
 
     const target = reply.takeReply()
-    const uploaded = hasItems ? await uploadOnce() : {}
-    if (!uploaded) return reply.restoreReply(target)
-
-    const payload = { ...(mentions?.length && { mentions }), ...(target && { replyToId: target.id }), ...uploaded }
-    latest.current.onSend(body, Object.keys(payload).length > 0 ? payload : undefined)
-    writeDraft(draftKey, '', !draftInMemory)
+    const settleDraft = takeDraft(draftKey, mentions, !draftInMemory)
+    let isSent = false
+    try {
+      const uploaded = hasItems ? await uploadOnce(staging) : {}
+      if (!uploaded) return reply.restoreReply(target)
+      const payload = { ...(mentions?.length && { mentions }), ...(target && { replyToId: target.id }), ...uploaded }
+      latest.current.onSend(body, Object.keys(payload).length > 0 ? payload : undefined)
+      isSent = true
+    } finally {
+      settleDraft(isSent)
+    }
     afterSend()
   })
 }

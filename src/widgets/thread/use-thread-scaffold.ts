@@ -140,14 +140,18 @@ function useMessageRules({ selfId, resolveAuthor, ...given }: ScaffoldOptions): 
   }
 }
 
-/** One message at a time. */
+/** One message at a time. A refused edit that comes back waits until the open one is done. */
 function useInlineEditing(focusComposer: () => void) {
   const [editingId, setEditingId] = useState<string>()
   const unsavedEdits = useOnce((): Required<MessageBubbleProps>['unsavedEdits'] => new Map())
-  const setMessageEditing = useStable((messageId: string, editing: boolean) => {
+  const refused = useOnce(() => new Set<string>())
+  const setMessageEditing = useStable((messageId: string, editing: boolean, byItself = false) => {
+    if (byItself && editingId !== undefined && editingId !== messageId) return void refused.add(messageId)
+    refused.delete(messageId)
     if (editing) return setEditingId(messageId)
     unsavedEdits.delete(messageId)
-    setEditingId((open) => (open === messageId ? undefined : open))
+    const [next] = refused
+    setEditingId((open) => (open === messageId ? next : open))
     focusComposer()
   })
   return { editingId, unsavedEdits, setMessageEditing }

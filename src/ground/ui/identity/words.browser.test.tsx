@@ -46,8 +46,9 @@ test.each([{ line: <CutLine text="שלום" /> }, { line: <FileName name="שלו
 )
 
 test('blanks of any kind cannot push an extension away', () => {
-  const { container } = render(<FileName name={`bill.pdf${' \u2800\u3164\u115f\uffa0'.repeat(20)}.exe`} />)
-  expect(container.textContent).toBe('bill.pdf .exe')
+  const blanks = ' \u2800\u3164\u115f\uffa0'.repeat(20)
+  const { container } = render(<FileName name={`bill${blanks}of May.pdf${blanks}.exe`} />)
+  expect(container.textContent).toBe('bill of May.pdf .exe')
 })
 
 test('a file’s name is copied as one line', () => {

@@ -7,6 +7,7 @@ import {
   useNoteRecorder,
 } from '../../../domains/media/index.ts'
 import { useSelected } from '../../../ground/state/source.ts'
+import { isTextField } from '../../../ground/ui/overlay/index.ts'
 
 export interface NotesHost extends NoteCallbacks {
   /** Which kinds are offered here. */
@@ -16,14 +17,16 @@ export interface NotesHost extends NoteCallbacks {
 
 export type Notes = ReturnType<typeof useNotes>
 
+const isInUse = (focused: Element | null) => isTextField(focused) || focused?.closest('[aria-modal]')
+
 /** The send slot has the focus during a recording, and the field afterwards. */
 function useRecordingFocus(isBusy: boolean, focusField: () => void) {
   const slot = useRef<HTMLButtonElement>(null)
   const wasBusy = useRef(false)
   useEffect(() => {
     if (isBusy) slot.current?.focus()
-    // A ring that ended the recording keeps the focus.
-    else if (wasBusy.current && !document.activeElement?.closest('[aria-modal]')) focusField()
+    // A ring that ended the recording keeps the focus, and so does whoever was writing elsewhere when it reached its limit.
+    else if (wasBusy.current && !isInUse(document.activeElement)) focusField()
     wasBusy.current = isBusy
   }, [isBusy, focusField])
   return slot

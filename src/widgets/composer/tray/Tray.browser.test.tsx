@@ -63,16 +63,14 @@ test('a blank text is sent only with a ready attachment', async () => {
   expect([t.onRemove.mock.calls, document.activeElement]).toEqual([[['a']], t.field])
 })
 
-test('during an upload nothing can be typed or sent, and afterwards typing goes on', async () => {
-  const t = open({ pending: [item('a', 'ready')] })
+test('during an upload the next message can be written, but not sent', async () => {
+  const t = open({ pending: [item('a', 'ready')], onCancelSend() {} })
   t.change({ sending: true, progress: 0.456 })
   expect(screen.getByRole('progressbar', { name: 'Uploading attachments' }).ariaValueNow).toBe('46')
   await userEvent.keyboard('x{Enter}')
-  expect([t.onChange.mock.calls, t.onSubmit.mock.calls]).toEqual([[], []])
-  t.change()
-  await waitFor(() => expect(document.activeElement).toBe(t.field))
-  await userEvent.keyboard('y')
-  expect(t.onChange).toHaveBeenCalledWith('y')
+  expect([t.onChange.mock.calls, t.onSubmit.mock.calls]).toEqual([[['x']], []])
+  await userEvent.click(screen.getByRole('button', { name: 'Stop uploading' }))
+  expect(document.activeElement).toBe(t.field)
 })
 
 test('the arrow keys move the retention pick, around the end', async () => {

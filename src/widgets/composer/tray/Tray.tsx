@@ -6,13 +6,17 @@ import { StagedItem } from './StagedItem.tsx'
 import styles from './Tray.module.css'
 import type { ComposerMedia } from './types.ts'
 
-/** `onRemoved` must take the focus, which was perhaps on the removed item. */
+/** `onRemoved` must take the focus, which was perhaps on the removed item or on the stopped upload. */
 export function Tray({ media, onRemoved }: { media: ComposerMedia; onRemoved(): void }) {
   const { pending, retention, sending, progress } = media
   const remove = useStable((itemId: string) => {
     media.onRemove(itemId)
     onRemoved()
   })
+  function stop() {
+    media.onCancelSend?.()
+    onRemoved()
+  }
   return (
     <>
       {pending.length > 0 && retention && <RetentionChoice {...retention} disabled={sending} />}
@@ -23,7 +27,7 @@ export function Tray({ media, onRemoved }: { media: ComposerMedia; onRemoved(): 
           ))}
         </ul>
       )}
-      {sending && progress !== null && <UploadProgress progress={progress} onStop={media.onCancelSend} />}
+      {sending && progress !== null && <UploadProgress progress={progress} onStop={media.onCancelSend && stop} />}
     </>
   )
 }

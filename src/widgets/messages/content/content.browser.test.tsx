@@ -2,7 +2,7 @@ import '../../../ground/design/index.css'
 import { fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { threadCopyText } from '../../../domains/markup/index.ts'
+import { prepareBody, threadCopyText } from '../../../domains/markup/index.ts'
 import { ToastProvider } from '../../../ground/ui/feedback/index.ts'
 import { ProfileViewerProvider } from '../../people/index.ts'
 import { LinkMenuProvider } from './LinkMenuProvider.tsx'
@@ -48,6 +48,29 @@ test('each line reads in the direction of its own language', () => {
 test('a body too heavy to draw keeps every line as it was written', () => {
   const body = `${'>'.repeat(26)}${'\n\na'.repeat(1000)}`
   expect(draw(body).textContent).toBe(body)
+})
+
+test('a long body is parsed and coloured by workers', async () => {
+  const code = 'const a = 1\n'.repeat(700)
+  const container = draw(`**Fish &amp; chips**\n\`\`\`js\n${code}\`\`\``)
+  await waitFor(() => expect(container.querySelector('strong')?.textContent).toBe('Fish & chips'), { timeout: 30_000 })
+  expect(container.querySelector('code')?.textContent).toBe(code)
+  expect(container.querySelectorAll('.hljs-keyword')).toHaveLength(700)
+})
+
+test.each([
+  ['accents', '\u0301'],
+  ['letters that join', '\u0628'],
+])('50,000 %s are laid out at once, and copied as they are', async (_name, letter) => {
+  const body = `a${letter.repeat(49_999)}`
+  await prepareBody(body)
+  const before = performance.now()
+  const container = draw(body)
+  expect(container.offsetHeight).toBeGreaterThan(0)
+  expect(performance.now() - before).toBeLessThan(4000)
+  container.style.userSelect = 'text'
+  getSelection()?.selectAllChildren(container)
+  expect(String(getSelection())).toBe(body)
 })
 
 test('a few emoji alone are large, but not nine, and not in a message with mentions', () => {

@@ -3,19 +3,20 @@ import type { ReactElement } from 'react'
 import Markdown, { type Options } from 'react-markdown'
 import type { Processor } from 'unified'
 import { remarkTwemoji } from '../../../../shared/emoji/remark-twemoji.ts'
+import { splitEmoji } from '../../../../shared/emoji/sequences.ts'
 import type { BodyOptions } from '../../../../shared/markup/dialect.ts'
 import { urlTransform } from '../../../../shared/markup/links.ts'
 import { messageTree } from '../../../../shared/markup/parse.ts'
-import { createRecent, treeOf } from '../../../domains/markup/index.ts'
+import { createRecent, isColouredByWorker, treeOf } from '../../../domains/markup/index.ts'
 import { forgetAtSignOut } from '../../../ground/state/private-memory.ts'
 import { CodeBlock } from './CodeBlock.tsx'
 import type { Highlighter } from './highlighter.ts'
 import { rehypeTypedBreaks } from './line-breaks.ts'
+import { rehypeBreakable } from './long-runs.tsx'
 import { SafeLink } from './SafeLink.tsx'
 import { Span } from './Span.tsx'
-import { affordable } from './weight.ts'
 
-const ALLOWED = 'p br strong em del u code pre span blockquote ul ol li a h1 h2 h3 hr'.split(' ')
+const ALLOWED = 'p br strong em del u code pre span blockquote ul ol li a h1 h2 h3 hr wbr'.split(' ')
 
 const SETTINGS = {
   allowedElements: ALLOWED,
@@ -29,6 +30,12 @@ const KEPT_BODY_CHARS = 200_000
 const drawings = createRecent<ReactElement | null>(KEPT_BODY_CHARS)
 forgetAtSignOut(drawings.clear)
 
+/** Each is a picture, and drawing can't be handed to a worker. */
+const MAX_EMOJI_PICTURES = 300
+
+const hasFewEmoji = (body: string): boolean =>
+  body.length <= MAX_EMOJI_PICTURES || splitEmoji(body).filter(({ isEmoji }) => isEmoji).length <= MAX_EMOJI_PICTURES
+
 /** Gives the renderer a finished tree in place of its own parser. */
 function remarkGivenTree(this: Processor, given: () => Root) {
   this.parser = given
@@ -37,11 +44,11 @@ function remarkGivenTree(this: Processor, given: () => Root) {
 function draw(body: string, options: BodyOptions, highlighter: Highlighter | undefined) {
   const tree = messageTree(body, options, treeOf)
   if (!tree) return null
-  const may = affordable(tree, body)
   const remarkPlugins: Options['remarkPlugins'] = [[remarkGivenTree, () => tree]]
-  if (may.emojiPictures) remarkPlugins.push(remarkTwemoji)
+  if (hasFewEmoji(body)) remarkPlugins.push(remarkTwemoji)
   const rehypePlugins: Options['rehypePlugins'] = [rehypeTypedBreaks]
-  if (highlighter && may.colours) rehypePlugins.push(() => highlighter)
+  if (highlighter && !isColouredByWorker(body)) rehypePlugins.push(() => highlighter)
+  rehypePlugins.push(rehypeBreakable)
   return Markdown({ ...SETTINGS, remarkPlugins, rehypePlugins, children: body })
 }
 

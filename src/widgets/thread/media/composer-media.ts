@@ -1,3 +1,4 @@
+import type { SendExtra } from '../../../../shared/frames/index.ts'
 import { prepareNote, type RecordedNote } from '../../../domains/media/index.ts'
 import type { ShowToast } from '../../../ground/ui/feedback/index.ts'
 import type { ThreadMedia } from './use-thread-media.ts'
@@ -9,27 +10,26 @@ export interface AttachConfig {
   extraDisabled?: boolean
 }
 
-function noteActions({ notesOn, mediaComposer }: ThreadMedia, send: () => void, toast: ShowToast) {
-  async function stage(note: RecordedNote, then: () => void) {
+type Send = (extra?: Pick<SendExtra, 'mentions'>, staging?: Promise<boolean>) => void
+
+function noteActions({ notesOn, mediaComposer }: ThreadMedia, send: Send, toast: ShowToast) {
+  async function stage(note: RecordedNote): Promise<boolean> {
     const outcome = mediaComposer.stageNote(await prepareNote(note))
-    if (outcome === 'staged') then()
     if (outcome === 'full') toast('The tray is full — send or remove what is staged first.', 'warn')
+    return outcome === 'staged'
   }
   return {
     ...notesOn,
-    onSend: (note: RecordedNote) => stage(note, send),
-    onKeep: (note: RecordedNote) => stage(note, () => toast('Recording kept — press Send to send it.', 'info')),
+    onSend: (note: RecordedNote) => send({}, stage(note)),
+    async onKeep(note: RecordedNote) {
+      if (await stage(note)) toast('Recording kept — press Send to send it.', 'info')
+    },
     onError: (message: string) => toast(message, 'error'),
   }
 }
 
 /** The composer's attach button, tray and note buttons; each is absent where it isn't offered. */
-export function composerMedia(
-  media: ThreadMedia,
-  attach: AttachConfig | undefined,
-  send: () => void,
-  toast: ShowToast,
-) {
+export function composerMedia(media: ThreadMedia, attach: AttachConfig | undefined, send: Send, toast: ShowToast) {
   const { mediaComposer: tray, mediaSending, notesOn } = media
   const offersNotes = (notesOn.voice || notesOn.video) && attach && !attach.refused
   const staged = {

@@ -27,7 +27,13 @@ function flash(row: Element) {
   row.classList.add('jump-flash')
 }
 
-/** Moves the thread to a message, and waits for its row where that has to be drawn or loaded first. */
+/**
+ * Moves the thread to a message, and waits for its row where that has to be drawn or loaded first.
+ *
+ * For example, someone follows a reply to a message of last year. It isn't held, so `onJumpTo` asks the server for the
+ * messages around it, and `drawn.want` remembers its id. Once they are held, `useDrawnHistory` draws the window with that
+ * message, and the effect after that draw finds its row and has `chat` scroll there.
+ */
 export function useJump(history: ThreadHistory, drawn: DrawnHistory, chat: ChatScroll) {
   const toast = useToast()
   const [pending, setPending] = useState<(JumpOptions & { messageId: string; loads: boolean }) | null>(null)

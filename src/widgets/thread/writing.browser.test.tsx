@@ -1,0 +1,108 @@
+// Words must reach the person for whom they were typed, whatever happens to the page meanwhile.
+import { screen } from '@testing-library/react'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { playDomains } from '../../app/test-domains.tsx'
+import { restoreLastSubmits, writeDraft } from '../../domains/drafts/index.ts'
+import { messagesAt, ownMessageAt } from '../../ground/chat/test-messages.ts'
+import { createStore, type Store, useStore } from '../../ground/state/store.ts'
+import { guardPresses } from '../../ground/ui/controls/index.ts'
+import { handOnFocus } from '../../ground/ui/overlay/index.ts'
+import { drawPage } from '../../ground/ui/overlay/test-page.tsx'
+import { TestThread, type TestThreadState } from './test-thread.tsx'
+
+beforeAll(() => {
+  guardPresses()
+  handOnFocus()
+})
+
+type Name = 'Ada' | 'Cy'
+const sent = vi.fn()
+beforeEach(() => {
+  sent.mockClear()
+  for (const name of ['Ada', 'Cy']) writeDraft(name, '', false)
+})
+
+const threadWith = (name: Name) =>
+  createStore<TestThreadState>({ messages: messagesAt([1]), draftKey: name, onSend: (body) => sent(name, body) })
+const THREADS = { Ada: threadWith('Ada'), Cy: threadWith('Cy') }
+
+/** As beside a call: whoever is in it decides whose thread is shown. */
+function Panel({ partner }: { partner: Store<Name | null> }) {
+  const name = useStore(partner)
+  return (
+    <>
+      <button type="button" onClick={() => sent('pressed')}>
+        Leave
+      </button>
+      {name && (
+        <TestThread
+          key={name}
+          state={THREADS[name]}
+          composer={{ placeholder: `Message ${name}`, autoFocus: true, onTyping() {} }}
+        />
+      )}
+    </>
+  )
+}
+
+async function open() {
+  const partner = createStore<Name | null>('Ada')
+  const { wrapper: Domains, hear } = playDomains()
+  await drawPage(
+    <Domains>
+      <Panel partner={partner} />
+    </Domains>,
+  )
+  return { partner, hear }
+}
+const composer = (name: Name) => screen.findByRole('textbox', { name: `Message ${name}` })
+
+test('the rest of a sentence goes to nobody else, until a click or Tab', async () => {
+  const { partner } = await open()
+  await userEvent.click(await composer('Ada'))
+  await userEvent.keyboard('Between us:')
+  partner.set('Cy')
+  const cys = await composer('Cy')
+  await userEvent.keyboard(' Cy goes{Enter}')
+  expect([sent.mock.calls, cys.textContent, document.activeElement]).toEqual([[], '', document.body])
+
+  await userEvent.click(cys)
+  await userEvent.keyboard('Hi{Enter}')
+  partner.set('Ada')
+  await expect.poll(async () => (await composer('Ada')).textContent).toBe('Between us:')
+  expect(sent.mock.calls).toEqual([['Cy', 'Hi']])
+})
+
+test('it goes on where its conversation comes back, with the blank that came first', async () => {
+  const { partner } = await open()
+  await userEvent.click(await composer('Ada'))
+  await userEvent.keyboard('Between')
+  partner.set(null)
+  await expect.poll(() => screen.queryByRole('textbox')).toBeNull()
+  await userEvent.keyboard('x')
+  partner.set('Ada')
+  await composer('Ada')
+  await userEvent.keyboard(' us{Enter}')
+  expect(sent.mock.calls).toEqual([['Ada', 'Between us']])
+})
+
+test('refused edits come back one by one, and leave the focus to whoever is writing', async () => {
+  THREADS.Ada.update((state) => ({ ...state, messages: [2, 3].map((ts) => ownMessageAt(ts)) }))
+  const edits = ['m2', 'm3'].map((messageId) => ({ type: 'dm-edit', messageId, newBody: `new ${messageId}` }) as const)
+  restoreLastSubmits(edits.map((msg) => ({ msg, queuedAt: 0 })))
+  const { hear } = await open()
+  const boxes = () => screen.queryAllByRole('textbox', { name: 'Edit your message' }).map((box) => box.textContent)
+
+  await userEvent.click(await composer('Ada'))
+  await userEvent.keyboard('Between')
+  for (const { messageId } of edits) hear({ type: 'message-edit-rejected', ref: 'dm:ada', messageId, reason: 'stale' })
+  await expect.poll(boxes).toEqual(['new m2'])
+  await userEvent.keyboard(' us{Enter}')
+  expect(sent.mock.calls).toEqual([['Ada', 'Between us']])
+
+  await userEvent.click(screen.getByRole('textbox', { name: 'Edit your message' }))
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(boxes).toEqual(['new m3'])
+  expect(document.activeElement).toBe(await composer('Ada'))
+})
