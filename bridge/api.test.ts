@@ -28,8 +28,8 @@ test('every channel but the port has exactly one method, and no two share a name
   for (const method of methods) callUntyped(method, () => {})
 
   const used = [...crossed.map(([channel]) => channel), ...subscribed(), CH.popout.port]
-  expect(methods).toHaveLength(198)
-  expect(new Set(used).size).toBe(199)
+  expect(methods).toHaveLength(199)
+  expect(new Set(used).size).toBe(200)
   expect(used.sort()).toEqual(DEFINITIONS.map(({ name }) => name).sort())
 })
 

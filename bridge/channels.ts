@@ -111,6 +111,7 @@ const TABLE = {
     setScreenAwake: send<[on: boolean]>('system:set-screen-awake', 1),
     screenLocked: push<[locked: boolean]>('presence:screen-locked'),
     woke: push<[]>('system:woke'),
+    sleep: push<[sleep: R.Sleep]>('system:sleep'),
   },
   popout: {
     open: request<(title: string) => boolean>('popout:open', 1),

@@ -125,11 +125,19 @@ export interface ScreenSource {
   name: string
   /** A PNG data URL. */
   thumbnail: string
+  /** A window whose own sound can't be captured. */
+  isSilent?: boolean
 }
 
 export interface Autojoin {
   room: string | null
   name: string | null
+}
+
+/** Told as the computer falls asleep, and again with its end. Both by the time of day. */
+export interface Sleep {
+  from: number
+  to?: number
 }
 
 /** The facts of one right-click, from which the page draws its menu. */

@@ -4,6 +4,7 @@ import { createRoot } from 'react-dom/client'
 import { App } from './app/App.tsx'
 import { applyStoredAppearance } from './domains/appearance/index.ts'
 import { installCrashReporter } from './domains/diagnostics/index.ts'
+import { followSleep } from './ground/state/sleep.ts'
 import { guardPresses } from './ground/ui/controls/index.ts'
 import { ConfirmProvider, ToastProvider } from './ground/ui/feedback/index.ts'
 import { handOnFocus } from './ground/ui/overlay/index.ts'
@@ -14,6 +15,7 @@ import { LinkMenuProvider } from './widgets/messages/index.ts'
 
 installCrashReporter()
 applyStoredAppearance()
+followSleep()
 guardPresses()
 handOnFocus()
 

@@ -1,7 +1,7 @@
 // The page says what it wants to hear; this decides which process, if any, is captured for it.
 import type { AudioCap, CaptureMode, InputCap, Process } from '../../native/contract.ts'
 import { isRecord } from '../../shared/json.ts'
-import { type ListSources, listedWindowHandle } from './sources.ts'
+import { type ListSources, listedWindowHandle, windowHandle } from './sources.ts'
 
 const MAX_AUDIO_SESSIONS = 16
 const AUDIO_APP_DENYLIST = ['svchost.exe', 'audiodg.exe', 'system', 'runtimebroker.exe', 'dwm.exe']
@@ -44,17 +44,21 @@ export function createAudioHost({ loadAudioCap, loadInputCap, listSources, ownPi
     return apps.filter(({ pid, name }) => separate.includes(pid) && !AUDIO_APP_DENYLIST.includes(name.toLowerCase()))
   }
 
-  async function ownerOf(module: AudioCap, windowSourceId: string): Promise<number> {
-    const input = loadInputCap()
-    const hwnd = input && (await listedWindowHandle(listSources, windowSourceId))
-    const pid = hwnd ? (input?.windowPid?.(hwnd) ?? 0) : 0
-    return separateProcesses(module, ownPid).includes(pid) ? pid : 0
+  /** For windows: the process whose sound is the window's own, or 0. */
+  function ownerFinder(module: AudioCap) {
+    const [input, separate] = [loadInputCap(), separateProcesses(module, ownPid)]
+    return (hwnd: number | null): number => {
+      const pid = hwnd ? (input?.windowPid?.(hwnd) ?? 0) : 0
+      return separate.includes(pid) ? pid : 0
+    }
   }
 
   /** A process id of 0 refuses. */
   async function resolve(module: AudioCap, wanted: Record<string, unknown>): Promise<[number, CaptureMode]> {
     if (wanted.system === true) return [ownPid, 1]
-    if (typeof wanted.windowSourceId === 'string') return [await ownerOf(module, wanted.windowSourceId), 0]
+    if (typeof wanted.windowSourceId === 'string') {
+      return [ownerFinder(module)(await listedWindowHandle(listSources, wanted.windowSourceId)), 0]
+    }
     if (!Number.isInteger(wanted.pid)) return [0, 0]
     return [(await shareableAudioApps(module)).find(({ pid }) => pid === wanted.pid)?.pid ?? 0, 0]
   }
@@ -83,6 +87,13 @@ export function createAudioHost({ loadAudioCap, loadInputCap, listSources, ownPi
     async listApps() {
       const module = await loadAudioCap()
       return module ? shareableAudioApps(module) : []
+    },
+
+    /** Which of these windows share no sound of their own, such as a folder's. */
+    async silentWindows(sourceIds: readonly string[]): Promise<string[]> {
+      const module = await loadAudioCap()
+      const ownerOf = module && ownerFinder(module)
+      return sourceIds.filter((id) => id.startsWith('window:') && ownerOf?.(windowHandle(id)) === 0)
     },
 
     /** Settles with the capture's handle, or 0. */

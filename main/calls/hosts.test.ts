@@ -76,6 +76,11 @@ test.each([
   expect(cap.start.mock.calls[0]?.slice(0, 2)).toEqual(captured)
 })
 
+test('a window whose sound would be refused, such as a folder’s, is known beforehand', async () => {
+  const ids = ['screen:3:0', 'window:2:0', 'window:4:0']
+  expect(await audio().host.silentWindows(ids)).toEqual(['window:4:0'])
+})
+
 test('only programs whose sound can be told apart are offered', async () => {
   expect((await audio().host.listApps()).map(({ name }) => name)).toEqual(['notes.exe', 'player.exe'])
 })

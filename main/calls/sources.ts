@@ -13,8 +13,12 @@ export async function findSource(list: ListSources, type: 'screen' | 'window', i
   return sources.find((source) => source.id === id)
 }
 
-/** The handle in "window:<hwnd>:<n>", if that window is listed now. */
-export async function listedWindowHandle(list: ListSources, id: string): Promise<number | null> {
+/** The handle in "window:<hwnd>:<n>". */
+export function windowHandle(id: string): number | null {
   const hwnd = Number(id.split(':')[1])
-  return (await findSource(list, 'window', id)) && Number.isInteger(hwnd) && hwnd > 0 ? hwnd : null
+  return Number.isInteger(hwnd) && hwnd > 0 ? hwnd : null
 }
+
+/** The handle of a window that is listed now. */
+export const listedWindowHandle = async (list: ListSources, id: string): Promise<number | null> =>
+  (await findSource(list, 'window', id)) ? windowHandle(id) : null

@@ -121,7 +121,17 @@ test.each([
   platform.idleState = idleState
   platform.powerEvents.get(event)?.()
   vi.advanceTimersByTime(1500)
-  expect(page.send.mock.calls.join(' ')).toBe(pushes)
+  const told = page.send.mock.calls.filter(([channel]) => channel !== CH.system.sleep)
+  expect(told.join(' ')).toBe(pushes)
+})
+
+test('the page hears from when to when the computer slept, and nothing of a sleep that nobody reported', () => {
+  const [from, to] = [Date.now(), Date.now() + 3_600_000]
+  platform.powerEvents.get('suspend')?.()
+  vi.setSystemTime(to)
+  for (const _ of [1, 2]) platform.powerEvents.get('resume')?.()
+  const told = page.send.mock.calls.filter(([channel]) => channel === CH.system.sleep)
+  expect(told.map(([, sleep]) => sleep)).toEqual([{ from }, { from, to }])
 })
 
 function rightClick(isEditable: boolean) {

@@ -61,7 +61,7 @@ test('the page speaks only for the login and session that are bound', async () =
 })
 
 test('a login without a user id belongs to whoever binds first, and a sign-out stops a bind under way', async () => {
-  let login: MainLogin = { kind: 'legacy' }
+  let login: MainLogin = { kind: 'legacy', service: 'official' }
   const binding = new Binding(async () => login)
   await binding.bind('ada', 's')
   const overtaken = failureOf(binding.bind('ada', 's'))

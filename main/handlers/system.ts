@@ -2,6 +2,7 @@ import { hostname } from 'node:os'
 import { app, desktopCapturer, powerMonitor } from 'electron'
 import { CH } from '../../bridge/channels.ts'
 import type { ScreenSource } from '../../bridge/records.ts'
+import { audioHost } from '../calls/index.ts'
 import { handle } from '../ipc.ts'
 import { isScreenLocked, sendToRenderer } from '../main-window.ts'
 import { pushFocus } from '../notifications/index.ts'
@@ -25,9 +26,10 @@ function readOr<Value, Fallback>(read: () => Value, fallback: Fallback): Value |
 async function getScreenSources(): Promise<ScreenSource[]> {
   const sources = await desktopCapturer.getSources({ types: ['window', 'screen'], thumbnailSize: THUMBNAIL_SIZE })
   const neverShared = secretWindowSourcePrefixes()
+  const silent = await audioHost.silentWindows(sources.map(({ id }) => id)).catch((): string[] => [])
   return sources
     .filter(({ id }) => !neverShared.some((prefix) => id.startsWith(prefix)))
-    .map(({ id, name, thumbnail }) => ({ id, name, thumbnail: thumbnail.toDataURL() }))
+    .map(({ id, name, thumbnail }) => ({ id, name, thumbnail: thumbnail.toDataURL(), isSilent: silent.includes(id) }))
 }
 
 function recomputeFocus() {
@@ -36,6 +38,7 @@ function recomputeFocus() {
 }
 
 function pushPowerEvents() {
+  let sleptFrom: number | undefined
   powerMonitor.on('lock-screen', () => {
     sendToRenderer(CH.system.screenLocked, true)
     recomputeFocus()
@@ -46,10 +49,14 @@ function pushPowerEvents() {
     recomputeFocus()
   })
   powerMonitor.on('suspend', () => {
+    sleptFrom = Date.now()
+    sendToRenderer(CH.system.sleep, { from: sleptFrom })
     sendToRenderer(CH.system.screenLocked, true)
     sendToRenderer(CH.notify.focusChanged, false)
   })
   powerMonitor.on('resume', () => {
+    if (sleptFrom !== undefined) sendToRenderer(CH.system.sleep, { from: sleptFrom, to: Date.now() })
+    sleptFrom = undefined
     if (isScreenLocked()) sendToRenderer(CH.system.screenLocked, true)
     sendToRenderer(CH.system.woke)
     recomputeFocus()

@@ -69,6 +69,18 @@ test.each([
   expect([[...told, ...(await heard(watcher))], await heard(b2)]).toEqual([toCaller, toOtherDevice])
 })
 
+test('a device that is in another call stays quiet, and the others ring on until none is left', async () => {
+  const { ada, ben, a, b, b2, say, ring, heard } = await callers()
+  const busy = { type: 'call-decline', toUserId: ada.id, roomId, busy: true } as const
+  const report = { direction: 'incoming', kind: 'video', outcome: 'missed', durationSec: 0 } as const
+  await ring(ben.id)
+  await heard(b2)
+  await say(b, busy, { type: 'call-log', withUserId: ada.id, roomId, ...report })
+  expect([await heard(a), await heard(b2)]).toEqual([[], []])
+  await say(b2, busy)
+  expect(await heard(a)).toEqual(['call-declined'])
+})
+
 test('a device that connects while its person is being rung rings too, for the rest of the time', async () => {
   const { clock, ben, ring, device } = await callers()
   await ring(ben.id)
@@ -119,6 +131,23 @@ test('a friend sees a running call, also after connecting, until its connection 
   ])
   await a.close()
   await expect.poll(() => b.takeOnly('dm-call-state')).toMatchObject([{ participantIds: [] }])
+})
+
+test('a call that is forgotten on one computer doesn’t hide the running one', async () => {
+  const { ada, ben, a, b, b2, say, ring, device } = await callers()
+  const join = (from: typeof a, withUserId: string, room: string) =>
+    say(from, { type: 'dm-call-join', withUserId, roomId: room })
+  for (const [room, theirs] of [
+    ['old', b],
+    ['new', b2],
+  ] as const) {
+    await ring(ben.id, room)
+    await join(theirs, ada.id, room)
+  }
+  const seen = async () => (await device(ada)).greeting.filter(({ type }) => type === 'dm-call-state')
+  expect(await seen()).toMatchObject([{ roomId: 'new', participantIds: [ben.id] }])
+  await join(a, ben.id, 'old')
+  expect(await seen()).toMatchObject([{ roomId: 'old', participantIds: [ben.id, ada.id] }])
 })
 
 test.each<[CallLogEntry['outcome'], CallLogEntry['outcome'], CallLogEntry['outcome']]>([
@@ -176,8 +205,26 @@ test('the next call that grows to the same three people belongs to the group tha
   }
 })
 
+test.each([
+  ['the login that was cut off, by itself', 0, 1],
+  ['the login that was cut off, a minute later', 60_000, 2],
+  ['another device', 0, 2],
+])('after everyone else has hung up, %s joins (%i ms): %i notices', async (who, ms, notices) => {
+  const { service, clock, ada, ben, a, b, say, device, hello } = await callers()
+  const { id: groupId } = service.createGroup(ada.id, [ben.id])
+  for (const person of [a, b]) await say(person, { type: 'group-call-join', groupId })
+  await a.close()
+  await expect.poll(() => b.takeOnly('group-call-state')).toMatchObject([{ participantIds: [ben.id] }])
+  await say(b, { type: 'group-call-leave', groupId })
+  clock.advance(9 * 3_600_000)
+  const back = who === 'another device' ? await device(ada) : { ...a, ...(await hello(a.token)) }
+  clock.advance(ms)
+  await say(back, { type: 'group-call-join', groupId })
+  expect(service.groupThread(ben.id, groupId)).toHaveLength(notices)
+})
+
 test('a group’s call leaves one notice, also across a reconnect, and its guest is let in for that call only', async () => {
-  const { service, ada, ben, cy, a, b, c, e, say, ring, enter, enters, device } = await callers()
+  const { service, ada, ben, cy, a, b, c, e, say, ring, enter, enters, hello } = await callers()
   const { id: groupId, roomId: room } = service.createGroup(ada.id, [ben.id])
   const join = { type: 'group-call-join', groupId } as const
   for (const person of [e, a]) await say(person, join)
@@ -185,8 +232,7 @@ test('a group’s call leaves one notice, also across a reconnect, and its guest
   await ring(cy.id, room)
   await a.close()
   await expect.poll(() => b.takeOnly('group-call-state')).toMatchObject([{ participantIds: [] }])
-  const again = await device(ada)
-  await say(again, join)
+  await say({ ...a, ...(await hello(a.token)) }, join)
   expect(service.groupThread(ben.id, groupId)).toMatchObject([{ kind: 'call', fromUserId: ada.id }])
   expect(service.conversations(ben.id)).toMatchObject([{ id: groupId, lastMessage: { kind: 'call' } }])
   const guest = await enter(c, room)

@@ -12,7 +12,7 @@ import { usersInRoom } from '../rooms/members.ts'
 import { transientTable } from '../store/table.ts'
 import { admitTo, groupOfRoom, isAdmitted, isLastingRoom, mayEnter } from './admission.ts'
 import { recordCall } from './history.ts'
-import { settleRing } from './rings.ts'
+import { ringsElsewhere, settleRing } from './rings.ts'
 
 interface Presence {
   withUserId: string
@@ -25,11 +25,12 @@ const presences = transientTable<Presence & { caller: Caller }>()
 const presencesOf = (ctx: Context, userId: string, withUserId: string) =>
   [...presences(ctx).values()].filter((each) => each.caller.userId === userId && each.withUserId === withUserId)
 
-/** The friend's room if they are in one, else the viewer's own. */
+/** The room that both are in, else the friend's latest, else the viewer's own. */
 function stateFor(ctx: Context, viewerId: string, withUserId: string) {
-  const both = [...presencesOf(ctx, withUserId, viewerId), ...presencesOf(ctx, viewerId, withUserId)]
-  const roomId = both[0]?.roomId ?? ''
-  const userIds = both.flatMap((each) => (each.roomId === roomId ? each.caller.userId : []))
+  const [theirs, own] = [presencesOf(ctx, withUserId, viewerId), presencesOf(ctx, viewerId, withUserId)]
+  const shared = theirs.findLast((each) => own.some(({ roomId }) => roomId === each.roomId))
+  const roomId = (shared ?? theirs.at(-1) ?? own.at(-1))?.roomId ?? ''
+  const userIds = [...theirs, ...own].flatMap((each) => (each.roomId === roomId ? each.caller.userId : []))
   return { type: 'dm-call-state' as const, withUserId, roomId, participantIds: [...new Set(userIds)] }
 }
 
@@ -44,6 +45,7 @@ function join(ctx: Context, caller: Caller, { withUserId, roomId }: Presence) {
   settleRing(ctx, caller, withUserId, roomId)
   if (!isAdmitted(ctx, withUserId, roomId)) return
   if (presences(ctx).get(caller.sessionId)?.withUserId !== withUserId) leaveFrom(ctx, caller.sessionId)
+  presences(ctx).delete(caller.sessionId) // so that the rows stay in the order of the joins
   presences(ctx).set(caller.sessionId, { withUserId, roomId, caller })
   announce(ctx, userId, withUserId)
 }
@@ -57,8 +59,10 @@ function leaveFrom(ctx: Context, sessionId: string) {
   if (!isThereStill) announce(ctx, caller.userId, withUserId)
 }
 
-function log(ctx: Context, { userId }: Caller, report: CallLogEntry) {
+function log(ctx: Context, caller: Caller, report: CallLogEntry) {
+  const { userId } = caller
   const { withUserId, roomId } = report
+  if (ringsElsewhere(ctx, caller, withUserId, roomId)) return
   const bothAdmitted = [userId, withUserId].every((each) => isAdmitted(ctx, each, roomId))
   const event = areFriends(ctx, userId, withUserId) && bothAdmitted && recordCall(ctx, userId, report)
   if (!event) return

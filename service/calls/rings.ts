@@ -2,7 +2,7 @@
 import { RING_TIMEOUT_MS } from '../../shared/frames/calls.ts'
 import type { CallKind, ServerFrameOf } from '../../shared/frames/index.ts'
 import { accountOf } from '../accounts/accounts.ts'
-import { id, oneOf } from '../core/check.ts'
+import { flag, id, oneOf, optional } from '../core/check.ts'
 import type { Context } from '../core/context.ts'
 import { type Domain, on } from '../core/domain.ts'
 import { type Caller, callersOf, sendTo } from '../core/peers.ts'
@@ -29,6 +29,8 @@ interface Ring extends Target {
   from: Caller
   kind: CallKind
   startedAt: number
+  /** The callee's logins that are in another call. */
+  busyAt: Set<string>
   cancelTimer(): void
 }
 
@@ -77,7 +79,7 @@ function invite(ctx: Context, from: Caller, { toUserId, roomId, kind }: Target &
 
   takeRing(ctx, userId, target)
   const cancelTimer = ctx.clock.after(RING_TIMEOUT_MS, () => noAnswer(ctx, userId, target))
-  const ring = { ...target, from, kind, startedAt: ctx.clock.monotonic(), cancelTimer }
+  const ring = { ...target, from, kind, startedAt: ctx.clock.monotonic(), busyAt: new Set<string>(), cancelTimer }
   pending(ctx).set(keyOf(userId, target), ring)
   endings(ctx).delete(keyOf(userId, target))
   if (isLastingRoom(ctx, roomId)) closeCallRow(ctx, userId, toUserId, roomId)
@@ -97,7 +99,21 @@ export function settleRing(ctx: Context, callee: Caller, fromUserId: string, roo
   return ring
 }
 
-function decline(ctx: Context, callee: Caller, { toUserId: callerId, roomId }: Target) {
+const loginsBusyFor = (ctx: Context, { userId }: Caller, fromUserId: string, roomId: string) =>
+  pending(ctx).get(keyOf(fromUserId, { toUserId: userId, roomId }))?.busyAt
+
+/** Whether this device was busy, and another one still rings. */
+export const ringsElsewhere = (ctx: Context, callee: Caller, fromUserId: string, roomId: string): boolean =>
+  loginsBusyFor(ctx, callee, fromUserId, roomId)?.has(callee.sessionId) === true
+
+type Decline = Target & { busy?: boolean }
+
+function decline(ctx: Context, callee: Caller, { toUserId: callerId, roomId, busy }: Decline) {
+  const busyAt = busy && loginsBusyFor(ctx, callee, callerId, roomId)
+  if (busyAt) {
+    busyAt.add(callee.sessionId)
+    if (callersOf(ctx, callee.userId).some(({ sessionId }) => !busyAt.has(sessionId))) return
+  }
   const ring = settleRing(ctx, callee, callerId, roomId)
   if (!ring) return
   if (ctx.clock.monotonic() - ring.startedAt >= LAST_DECLINE_MS) noAnswer(ctx, callerId, ring)
@@ -110,7 +126,7 @@ export const rings: Domain = {
   frames: [
     on('call-invite', { ...TARGET, kind: oneOf('voice', 'video') }, invite),
     on('call-cancel', TARGET, cancel),
-    on('call-decline', TARGET, decline),
+    on('call-decline', { ...TARGET, busy: optional(flag) }, decline),
   ],
   // The link may have been down when the ring was sent, or when it ended.
   greet(ctx, { userId, send }) {

@@ -65,18 +65,22 @@ test('a join needs the token, a login, the right to the room and a free place', 
   expect(await refusal(cy)).toBeUndefined()
 })
 
-test('a cut socket is no leave when its member is back within 10 s, and is one afterwards', async () => {
-  const { service, clock, a, b, ben, join } = await callScene()
-  service.faults.cutRoomSockets(ben.id)()
-  clock.advance(9999)
-  const back = await join(ben, { clientId: 'ben' })
-  clock.advance(60_000)
-  expect(back.answer).toMatchObject({ peers: [{ id: a.id }] })
-  expect(await a.take()).toMatchObject([{ type: 'peer-reconnecting', id: b.id }, { type: 'peer-joined' }])
-  service.faults.cutRoomSockets(ben.id)
-  clock.advance(10_000)
-  expect(await a.take()).toEqual([{ type: 'peer-left', id: back.id }])
-})
+test.each(['cut', 'replaced'])(
+  'a %s socket is no leave when its member is back within 10 s, and is one afterwards',
+  async (how) => {
+    const { service, clock, a, b, ben, join } = await callScene()
+    if (how === 'cut') service.faults.cutRoomSockets(ben.id)()
+    else await b.replace()
+    clock.advance(9999)
+    const back = await join(ben, { clientId: 'ben' })
+    clock.advance(60_000)
+    expect(back.answer).toMatchObject({ peers: [{ id: a.id }] })
+    expect(await a.take()).toMatchObject([{ type: 'peer-reconnecting', id: b.id }, { type: 'peer-joined' }])
+    service.faults.cutRoomSockets(ben.id)
+    clock.advance(10_000)
+    expect(await a.take()).toEqual([{ type: 'peer-left', id: back.id }])
+  },
+)
 
 test.each([
   ['hanging up', null, 'peer-left'],

@@ -2,6 +2,7 @@
 import { once } from 'node:events'
 import { WebSocket } from 'ws'
 import type { ClientFrame, HelloFrame, ServerFrame } from '../../shared/frames/index.ts'
+import { REPLACED_CODE } from '../../shared/frames/room.ts'
 import { JOIN_TOKEN } from '../../shared/server.ts'
 
 export interface TestClient<Incoming extends { type: string } = ServerFrame> {
@@ -14,6 +15,8 @@ export interface TestClient<Incoming extends { type: string } = ServerFrame> {
   takeOnly<Type extends Incoming['type']>(type: Type): Promise<Extract<Incoming, { type: Type }>[]>
   closed: Promise<unknown>
   close(): Promise<unknown>
+  /** As a client that returns on another socket. */
+  replace(): Promise<unknown>
 }
 
 export const helloWith = (sessionToken?: string, fields: Partial<HelloFrame> = {}): HelloFrame => ({
@@ -61,6 +64,10 @@ export async function openClient<Incoming extends { type: string } = ServerFrame
     closed,
     close() {
       socket.close()
+      return closed
+    },
+    replace() {
+      socket.close(REPLACED_CODE)
       return closed
     },
   }

@@ -20,6 +20,9 @@ import {
 
 export const MAX_PEERS_PER_ROOM = 6
 
+/** Closes a socket whose member is about to return on another one. Any other clean close is a leave. */
+export const REPLACED_CODE = 4000
+
 export type Sharing = 'screen' | 'window' | null
 
 export interface RoomMember {

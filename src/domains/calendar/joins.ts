@@ -30,7 +30,7 @@ export function createJoins(store: Store<EventsState>, options: () => EventSyncO
   const waiters = new Map<string, Waiter>()
   /**
    * By event, in the order of the presses: the calls that its Join may replace. They are the one that was open then, and
-   * those of earlier Joins. It outlives the waiter, since a room can come late.
+   * those of earlier Joins. It outlives the waiter, since a room can come late, and ends with the first room.
    */
   const replaces = new Map<string, Set<string | undefined>>()
 
@@ -77,10 +77,12 @@ export function createJoins(store: Store<EventsState>, options: () => EventSyncO
     },
 
     onRoom({ communityId, eventId, roomId }: ServerFrameOf<'community-event-room'>) {
-      const open = options().openCallRoom?.()
-      const beganAnotherCall = open !== undefined && replaces.get(eventId)?.has(open) === false
+      const replaceable = replaces.get(eventId)
+      if (!replaceable) return // nobody here pressed Join, and entering would open the microphone
       yieldToLaterJoins(eventId, roomId)
-      if (!beganAnotherCall) options().onEventRoom?.(communityId, eventId, roomId)
+      replaces.delete(eventId)
+      const open = options().openCallRoom?.()
+      if (open === undefined || replaceable.has(open)) options().onEventRoom?.(communityId, eventId, roomId)
       settle(eventId, { ok: true })
     },
 

@@ -1,5 +1,6 @@
 // What is reported for each way in which a ring, or a call between two friends, can end.
 import type { CallKind, CallLogEntry } from '../../../shared/frames/index.ts'
+import { sleptMs } from '../../ground/state/sleep.ts'
 
 /** Of the running call, if it began between two friends. */
 export interface CallLogContext extends Pick<CallLogEntry, 'roomId' | 'withUserId' | 'direction' | 'kind'> {
@@ -9,9 +10,12 @@ export interface CallLogContext extends Pick<CallLogEntry, 'roomId' | 'withUserI
   group: boolean
 }
 
+/** "quiet": the friend is not to be heard for a while. Only "declined" is a person's answer. */
+export type RingEnding = 'declined' | 'busy' | 'timeout' | 'cancelled' | 'quiet'
+
 export const ringCallLog = (
   { from, roomId, kind }: { from: { userId: string }; roomId: string; kind: CallKind },
-  ending: 'declined' | 'busy' | 'timeout' | 'cancelled',
+  ending: RingEnding,
 ): CallLogEntry => ({
   withUserId: from.userId,
   roomId,
@@ -32,7 +36,8 @@ export function concludedCallLog(context: CallLogContext | null, now: number): C
   const { connectedAt, group, ...call } = context
   if (group) return null
   if (connectedAt === null) return call.direction === 'outgoing' ? { ...call, outcome: 'missed', durationSec: 0 } : null
-  return { ...call, outcome: 'answered', durationSec: Math.max(0, Math.round((now - connectedAt) / 1000)) }
+  const awakeMs = now - connectedAt - sleptMs(connectedAt, now)
+  return { ...call, outcome: 'answered', durationSec: Math.max(0, Math.round(awakeMs / 1000)) }
 }
 
 /** Null when nothing changes. */

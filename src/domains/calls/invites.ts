@@ -1,5 +1,7 @@
 // The gateway's side of calling: the ring, the history, friends' running calls and their wishes to be called back.
 // What follows from a frame for the call itself is decided by the session.
+import { type Clock, systemClock } from '../../../shared/clock.ts'
+import { RING_TIMEOUT_MS } from '../../../shared/frames/calls.ts'
 import type {
   CallbackRequest,
   CallEvent,
@@ -8,12 +10,16 @@ import type {
   CallLogEntry,
   ClientFrameOf,
   ServerFrame,
+  ServerFrameOf,
 } from '../../../shared/frames/index.ts'
+import { isNewestPage } from '../../ground/chat/history.ts'
 import { pruneWhere } from '../../ground/chat/prune.ts'
 import { domainContext, type Send, type Slice, selectorHook, useSlice } from '../../ground/gateway/slice.ts'
 import { type ByKey, patched, withKey, without } from '../../ground/state/records.ts'
+import { startAge } from '../../ground/state/sleep.ts'
 import { createStore } from '../../ground/state/store.ts'
-import { ringCallLog } from './call-log.ts'
+import { type RingEnding, ringCallLog } from './call-log.ts'
+import { createQuietCallers } from './quiet-callers.ts'
 
 export type { CallKind }
 
@@ -107,38 +113,55 @@ function afterFrame(calls: Calls, frame: ServerFrame, selfId: string | null): Ca
   }
 }
 
-function createCallInvites(options: () => CallInviteOptions) {
+export function createCallInvites(options: () => CallInviteOptions, clock: Clock) {
   const state = createStore(NO_CALLS)
   const change = (changes: Partial<Calls>) => state.update((calls) => patched(calls, changes))
   const send = (frame: Parameters<Send>[0]) => void options().send(frame)
   /** Announced again after every reconnect. */
   let myDmCall: { withUserId: string; roomId: string } | null = null
   /** By friend. The server hasn't said whom they reach, so they may be lost, and are sent again after a reconnect. */
-  const unconfirmedRings = new Map<string, ClientFrameOf<'call-invite'>>()
+  const unconfirmedRings = new Map<string, { ring: ClientFrameOf<'call-invite'>; age(): number }>()
+  const quietCallers = createQuietCallers(clock)
+  /** By friend: who waits for the history of calls to tell whether one was taken. */
+  const askedAbout = new Map<string, { since: number; tell(wasTaken: boolean): void }>()
+  const askAbout = (withUserId: string) => send({ type: 'dm-history-req', withUserId })
 
   const actions = {
     clearIncomingCall: () => change({ incomingCall: null }),
     inviteToCall(toUserId: string, roomId: string, kind: CallKind = 'voice') {
       const ring = { type: 'call-invite', toUserId, roomId, kind } as const
-      unconfirmedRings.set(toUserId, ring)
+      unconfirmedRings.set(toUserId, { ring, age: startAge(clock) })
+      quietCallers.forgive(toUserId)
       send(ring)
     },
     cancelCall(toUserId: string, roomId: string) {
       unconfirmedRings.delete(toUserId)
       send({ type: 'call-cancel', toUserId, roomId })
     },
-    declineCall: (toUserId: string, roomId: string) => send({ type: 'call-decline', toUserId, roomId }),
+    /** Whether another device has answered or declined since then, by the server's clock. Waits for a connection. */
+    wasTaken(userId: string, since: number): Promise<boolean> {
+      askAbout(userId)
+      return new Promise((tell) => askedAbout.set(userId, { since, tell }))
+    },
+    declineCall(toUserId: string, roomId: string, why: RingEnding) {
+      if (why === 'declined') quietCallers.refused(toUserId)
+      send({ type: 'call-decline', toUserId, roomId, busy: why === 'busy' || undefined })
+    },
     promoteCall: (roomId: string) => send({ type: 'call-promote', roomId }),
     sendCallLog: (entry: CallLogEntry) => send({ type: 'call-log', ...entry }),
     sendDmCallJoin(withUserId: string, roomId: string) {
       myDmCall = { withUserId, roomId }
+      quietCallers.forgive(withUserId)
       send({ type: 'dm-call-join', ...myDmCall })
     },
     sendDmCallLeave(withUserId: string) {
       if (myDmCall?.withUserId === withUserId) myDmCall = null
       send({ type: 'dm-call-leave', withUserId })
     },
-    requestCallback: (toUserId: string) => send({ type: 'callback-request', toUserId }),
+    requestCallback(toUserId: string) {
+      quietCallers.forgive(toUserId)
+      send({ type: 'callback-request', toUserId })
+    },
     dismissCallback(fromUserId: string) {
       change({ callbackRequests: state.get().callbackRequests.filter((each) => each.fromUserId !== fromUserId) })
       send({ type: 'callback-dismiss', fromUserId })
@@ -146,9 +169,27 @@ function createCallInvites(options: () => CallInviteOptions) {
   }
 
   function ringIn(ring: IncomingRing) {
-    if (!secondRingToRefuse(state.get().incomingCall, ring)) return change({ incomingCall: ring })
-    actions.declineCall(ring.from.userId, ring.roomId)
-    actions.sendCallLog(ringCallLog(ring, 'busy'))
+    const isQuiet = quietCallers.isQuiet(ring.from.userId)
+    if (!isQuiet && !secondRingToRefuse(state.get().incomingCall, ring)) return change({ incomingCall: ring })
+    const why = isQuiet ? 'quiet' : 'busy'
+    actions.declineCall(ring.from.userId, ring.roomId, why)
+    actions.sendCallLog(ringCallLog(ring, why))
+  }
+
+  function ringAgain() {
+    for (const [userId, { ring, age }] of unconfirmedRings) {
+      if (age() < RING_TIMEOUT_MS) send(ring)
+      else unconfirmedRings.delete(userId)
+    }
+  }
+
+  function tellIfTaken(page: ServerFrameOf<'dm-history'>) {
+    const { withUserId, callEvents = [] } = page
+    const asked = askedAbout.get(withUserId)
+    if (!asked || page.secret || !isNewestPage(page)) return
+    askedAbout.delete(withUserId)
+    const runs = state.get().dmCalls[withUserId]?.participantIds.includes(options().selfIdRef.current ?? '')
+    asked.tell(runs || callEvents.some(({ outcome, ts }) => outcome !== 'missed' && ts >= asked.since))
   }
 
   function ringWithdrawn(fromUserId: string, roomId: string) {
@@ -164,7 +205,10 @@ function createCallInvites(options: () => CallInviteOptions) {
     switch (frame.type) {
       case 'auth-ok':
         if (myDmCall) send({ type: 'dm-call-join', ...myDmCall })
-        return unconfirmedRings.forEach(send)
+        for (const userId of askedAbout.keys()) askAbout(userId)
+        return ringAgain()
+      case 'dm-history':
+        return tellIfTaken(frame)
       case 'call-invite-in':
         return ringIn({ from: frame.from, roomId: frame.roomId, kind: frame.kind, callTag: frame.callTag })
       case 'call-cancelled':
@@ -190,13 +234,16 @@ function createCallInvites(options: () => CallInviteOptions) {
   function reset() {
     myDmCall = null
     unconfirmedRings.clear()
+    quietCallers.reset()
+    askedAbout.clear()
     state.set(NO_CALLS)
   }
 
   return { state, actions, handle, reset }
 }
 
-export const useCallInvites = (options: CallInviteOptions): Slice<CallsApi> => useSlice(options, createCallInvites)
+export const useCallInvites = (options: CallInviteOptions): Slice<CallsApi> =>
+  useSlice(options, (latest) => createCallInvites(latest, systemClock))
 
 export const CallsContext = domainContext<CallsApi>('useCallsApi')
 export const useCallsApi = selectorHook(CallsContext)

@@ -76,6 +76,17 @@ test('the tile’s menu mutes one member and hides their video', async () => {
   ])
 })
 
+test('a friend can be invited unless they are offline', async () => {
+  const { people } = await open()
+  const friends = (['online', 'away', 'busy', 'offline'] as const).map((status) => {
+    return { userId: status, username: status, displayName: status, status }
+  })
+  act(() => people.update((known) => ({ ...known, friends })))
+  await press('Invite')
+  const offered = page.getByRole('menu', { name: 'Invite a friend' }).getByRole('menuitem')
+  expect(offered.elements().map((item) => item.querySelector('bdi')?.textContent)).toEqual(['online', 'away', 'busy'])
+})
+
 test('new figures of a link, and news of other people, draw nothing', async () => {
   const { quality, people, onDraw } = await open()
   const sample = (rtt: number) => act(() => quality.set({ Bea: { rating: 'good', rtt, lossPct: null } }))

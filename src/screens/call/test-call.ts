@@ -1,5 +1,6 @@
 // A call's sources as plain stores, and streams with real tracks.
 import { vi } from 'vitest'
+import type { FriendRecord } from '../../../shared/frames/index.ts'
 import { AT_HOME, type CallChatLine, type CallParticipant, type PeerQuality } from '../../domains/calls/index.ts'
 import type { PeerAudio } from '../../ground/prefs/index.ts'
 import type { ByKey } from '../../ground/state/records.ts'
@@ -53,7 +54,8 @@ export function playCall(...ids: string[]) {
     state: constant({ stream: null, micOn: true, camOn: false, deafened: false }),
     voice: constant({ devices: { micId: '', camId: '', speakerId: '' } }),
   }
-  const people = createStore({ self: null, friends: [], groups: {}, communityRosters: {} })
+  const friends: readonly FriendRecord[] = []
+  const people = createStore({ self: null, friends, groups: {}, communityRosters: {} })
   const sources = {
     session: { state: constant({ ...AT_HOME, name: 'Ada' }) },
     engine: { room, media, share: { state: constant({ screenStream: null }) }, control: { state: constant({}) } },

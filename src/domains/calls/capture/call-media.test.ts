@@ -92,6 +92,17 @@ test('deafening mutes, and undeafening returns to what was before', async () => 
   expect(sent.mic?.enabled).toBe(false)
 })
 
+test('a microphone that was switched off for the person stays off when they undeafen', async () => {
+  const { media, join } = setUp()
+  await join()
+  media.toggleDeafen()
+  media.switchMicOff()
+  media.toggleDeafen()
+  expect(media.state.get()).toMatchObject({ micOn: false, deafened: false })
+  media.toggleMic()
+  expect(media.state.get().micOn).toBe(true)
+})
+
 test('a microphone that ends is reopened, but not for the fourth time in ten seconds', async () => {
   const { join, unplug, warnings, sent, played, pass } = setUp()
   await join()

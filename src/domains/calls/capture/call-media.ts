@@ -168,6 +168,8 @@ export function createCallMedia({ mesh, warn, cue, clock = systemClock, createSu
       change({})
     },
     setMicOn: (on: boolean) => change(withMicOn(store.get(), on)),
+    /** It stays off when the person undeafens. */
+    switchMicOff: () => change({ micOn: false, micWasOn: false }),
     toggleMic() {
       const { micOn, deafened } = store.get()
       change(withMicOn(store.get(), deafened || !micOn))

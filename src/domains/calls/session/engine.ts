@@ -86,7 +86,7 @@ function createLine(options: Options, { room, media, share, control }: Parts) {
     switches: () => ({ micOn: media.state.get().micOn, camOn: entering?.camOn ?? media.state.get().camOn }),
     disableCamera: () => void media.disableCamera(),
     switchOff() {
-      media.setMicOn(false)
+      media.switchMicOff()
       void media.disableCamera()
       void share.stopShare()
     },

@@ -15,7 +15,7 @@ import { remoteControlPolicy, UNSCOPED } from './policy.ts'
 import { createRejoin } from './rejoin.ts'
 import { createRingingIn } from './ringing-in.ts'
 import { createRingingOut } from './ringing-out.ts'
-import { createSleepWatch } from './sleep.ts'
+import { watchSleep } from './sleep.ts'
 
 function contextOf(options: () => CallSessionOptions, line: CallLine, clock: Clock): CallContext {
   const { state, gateway } = options()
@@ -99,7 +99,6 @@ export function createCallOrchestration(options: () => CallSessionOptions, line:
     ringingOut.follow,
     alone.follow,
     policyFollower(context),
-    createSleepWatch(context),
   ])
 
   /** The call ends with the login, whoever ended that. */
@@ -133,6 +132,7 @@ export function createCallOrchestration(options: () => CallSessionOptions, line:
     start() {
       const { calls, communities, connection } = context.gateway
       const stops = [state, calls, communities, connection].map((source) => source.subscribe(follow))
+      stops.push(watchSleep(context))
       return () => {
         signedOut()
         ringingIn.stop()

@@ -1,6 +1,8 @@
 // A ring that isn't answered: declined, refused as busy, or left to expire.
 import { RING_TIMEOUT_MS } from '../../../../shared/frames/calls.ts'
-import { ringCallLog } from '../call-log.ts'
+import { serverNow } from '../../../ground/chat/server-time.ts'
+import { startAge } from '../../../ground/state/sleep.ts'
+import { type RingEnding, ringCallLog } from '../call-log.ts'
 import type { IncomingRing } from '../invites.ts'
 import type { CallContext } from './context.ts'
 import type { Joining } from './joining.ts'
@@ -15,9 +17,9 @@ export function createRingingIn(context: CallContext, { leave }: Lifecycle, { on
   const calls = gateway.calls.get
   let arrival: { key: string; stop(): void } | null = null
 
-  function endRing(ring: IncomingRing, ending: 'declined' | 'busy' | 'timeout', callerWaits = true) {
+  function endRing(ring: IncomingRing, ending: RingEnding, callerWaits = true) {
     calls().clearIncomingCall()
-    if (callerWaits) calls().declineCall(ring.from.userId, ring.roomId)
+    if (callerWaits) calls().declineCall(ring.from.userId, ring.roomId, ending)
     calls().sendCallLog(ringCallLog(ring, ending))
   }
 
@@ -33,16 +35,21 @@ export function createRingingIn(context: CallContext, { leave }: Lifecycle, { on
     else moveToCaller()
   }
 
-  /** By the time of day, which goes on while the machine sleeps; the timer covers a clock that was set back. */
+  /** A device that slept or was offline hears only from the history that another one took the call. */
+  async function noteMissed({ from }: IncomingRing, arrivedAt: number, isInTouch: boolean) {
+    if (!isInTouch && (await calls().wasTaken(from.userId, arrivedAt))) return
+    options().notifications.notifyMissedCall(from.userId, from.displayName, () => onFriendCall(from))
+  }
+
+  /** The timer may stand still while the machine sleeps, and is then late. */
   function timeRing(): () => void {
-    const arrivedAt = clock.now()
-    const age = () => clock.now() - arrivedAt
+    const [arrivedAt, age] = [serverNow(), startAge(clock)]
     function expire() {
       const ring = calls().incomingCall
       if (!ring) return
-      const { from } = ring
-      endRing(ring, 'timeout', age() <= RING_TIMEOUT_MS + RING_OUT_GRACE_MS)
-      options().notifications.notifyMissedCall(from.userId, from.displayName, () => onFriendCall(from))
+      const callerWaits = age() <= RING_TIMEOUT_MS + RING_OUT_GRACE_MS
+      endRing(ring, 'timeout', callerWaits)
+      void noteMissed(ring, arrivedAt, callerWaits && gateway.connection.get().authed)
     }
     const cancelEnd = clock.after(RING_TIMEOUT_MS, expire)
     const stopChecks = clock.every(RING_EXPIRY_CHECK_MS, () => age() >= RING_TIMEOUT_MS && expire())

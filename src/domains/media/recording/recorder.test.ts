@@ -1,5 +1,8 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { CH } from '../../../../bridge/channels.ts'
 import { manualClock } from '../../../../shared/manual-clock.ts'
+import { followSleep } from '../../../ground/state/sleep.ts'
+import { playMain } from '../../../test-bridge.ts'
 import type { RecordedNote } from '../prepared.ts'
 import { NoteRecorder } from './recorder.ts'
 
@@ -72,6 +75,17 @@ test.each([
   const { recorder, told } = setUp(Promise.reject(Object.assign(new Error('refused'), { name })))
   await recorder.start('voice', 'free')
   expect([told, recorder.state.get().phase]).toEqual([texts, 'idle'])
+})
+
+test('a recording ends as the computer falls asleep, and is kept instead of sent', async () => {
+  const main = playMain()
+  onTestFinished(followSleep())
+  const { recorder, clock, told } = setUp()
+  await recorder.start('videonote', 'free')
+  clock.advance(2000)
+  main.push(CH.system.sleep, { from: clock.now() })
+  clock.advance(60_000)
+  await vi.waitFor(() => expect(told).toEqual(['kept']))
 })
 
 test('a recording whose microphone is unplugged ends, and is kept instead of sent', async () => {

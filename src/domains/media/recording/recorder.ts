@@ -1,5 +1,6 @@
 import type { Clock } from '../../../../shared/clock.ts'
 import { errorText } from '../../../../shared/errors.ts'
+import { sleeps } from '../../../ground/state/sleep.ts'
 import { createStore } from '../../../ground/state/store.ts'
 import type { RecordedNote } from '../prepared.ts'
 import { NOTE_FORMATS, type NoteKind } from './formats.ts'
@@ -42,7 +43,9 @@ interface Take {
   pressedAt: number
   confirmingDiscard: boolean
   /** Absent while the devices open. */
-  live?: { recording: NoteRecording; timers: (() => void)[] }
+  recording?: NoteRecording
+  /** Ends the timers, and whatever else lasts as long. */
+  stops: (() => void)[]
 }
 
 const IDLE: NoteRecorderState = { phase: 'idle' }
@@ -70,7 +73,9 @@ export class NoteRecorder {
 
   async start(kind: NoteKind, mode: Mode) {
     if (this.state.get().phase !== 'idle') return
-    const take: Take = { kind, mode, pressedAt: this.#clock.monotonic(), confirmingDiscard: false }
+    // Nobody expects to be recorded when the computer wakes up, let alone that it sends itself.
+    const stops = [sleeps.subscribe(this.keep)]
+    const take: Take = { kind, mode, pressedAt: this.#clock.monotonic(), confirmingDiscard: false, stops }
     this.#take = take
     this.state.set({ phase: 'starting', kind })
     try {
@@ -100,7 +105,7 @@ export class NoteRecorder {
 
   send = () => {
     const followsRelease = this.#clock.monotonic() - this.#releasedAt < CLICK_AFTER_RELEASE_MS
-    if (this.#take?.live && !followsRelease) void this.#finish('onSend')
+    if (this.#take?.recording && !followsRelease) void this.#finish('onSend')
   }
 
   keep = () => void this.#finish('onKeep')
@@ -114,7 +119,7 @@ export class NoteRecorder {
   /** A long recording is discarded only at the second Escape. */
   escape() {
     const take = this.#take
-    if (!take?.live || take.confirmingDiscard || take.live.recording.elapsedMs() <= CONFIRM_DISCARD_MS)
+    if (!take?.recording || take.confirmingDiscard || take.recording.elapsedMs() <= CONFIRM_DISCARD_MS)
       return this.cancel()
     take.confirmingDiscard = true
     this.#publish()
@@ -124,27 +129,28 @@ export class NoteRecorder {
     // Without its device the clock must not run on: the person would talk into nothing, and send half a note.
     const tick = this.#clock.every(TICK_MS, () => (recording.hasLostDevice() ? this.keep() : this.#publish()))
     const cap = this.#clock.after(NOTE_FORMATS[take.kind].maxMs, () => void this.#finish('onSend'))
-    take.live = { recording, timers: [tick, cap] }
+    take.stops.push(tick, cap)
+    take.recording = recording
     this.#publish()
   }
 
   #publish() {
-    if (!this.#take?.live) return
+    if (!this.#take?.recording) return
     const { kind, mode, confirmingDiscard } = this.#take
-    const { preview, levels, elapsedMs } = this.#take.live.recording
+    const { preview, levels, elapsedMs } = this.#take.recording
     const progress = { elapsedMs: elapsedMs(), levels: levels.slice(-SHOWN_LEVELS) }
     this.state.set({ phase: 'recording', kind, mode, confirmingDiscard, preview, ...progress })
   }
 
   #endTake(): NoteRecording | undefined {
-    const live = this.#take?.live
+    const take = this.#take
     this.#take = null
-    for (const stop of live?.timers ?? []) stop()
-    return live?.recording
+    for (const stop of take?.stops ?? []) stop()
+    return take?.recording
   }
 
   async #finish(way: 'onSend' | 'onKeep') {
-    if (!this.#take?.live) return this.cancel()
+    if (!this.#take?.recording) return this.cancel()
     this.state.set({ phase: 'finishing', kind: this.#take.kind })
     const note = await this.#endTake()
       ?.stop()

@@ -8,6 +8,7 @@ import { loadCallPrefs, saveCallPrefs, useStored } from '../../../ground/prefs/i
 import { derived, type Source, useSelected } from '../../../ground/state/source.ts'
 import { createStore, useOnce, useStore } from '../../../ground/state/store.ts'
 import { classNames, IconButton } from '../../../ground/ui/controls/index.ts'
+import { giveFocusBack } from '../../../ground/ui/overlay/index.ts'
 import { pinnedOnStage, shownVideo } from '../arrangement.ts'
 import { NamePill, TileAvatar } from '../tile/NamePill.tsx'
 import { useVideo } from '../tile/use-video.ts'
@@ -51,7 +52,7 @@ function useFocusHandBack(card: RefObject<HTMLElement | null>, shown: boolean) {
     const focused = document.activeElement
     if (shown || !(focused instanceof HTMLElement) || !card.current?.contains(focused)) return
     const from = cameFrom.current
-    if (from instanceof HTMLElement && from.getClientRects().length > 0) from.focus({ preventScroll: true })
+    if (from instanceof HTMLElement && from.getClientRects().length > 0) giveFocusBack(from, { preventScroll: true })
     else focused.blur()
   }, [card, shown])
   return ({ currentTarget, relatedTarget }: FocusEvent) => {

@@ -7,6 +7,7 @@ import { ScreenPicker } from './ScreenPicker.tsx'
 const SOURCES = [
   { id: 'screen:0', name: 'Screen 1', thumbnail: '' },
   { id: 'window:7', name: 'Notes', thumbnail: '' },
+  { id: 'window:8', name: 'Pictures', thumbnail: '', isSilent: true },
 ]
 const LIVE: ShareSettings = { sourceId: 'window:7', audio: [], maxWidth: 2560, maxHeight: 1440, maxFrameRate: 60 }
 
@@ -41,6 +42,15 @@ test('a window brings its sound, others can be added, and the summary says what 
     { kind: 'app', pid: 9, name: 'player' },
   ]
   expect(onConfirm).toHaveBeenCalledWith('window:7', { audio, maxWidth: 1920, maxHeight: 1080, maxFrameRate: 30 })
+})
+
+test('a window without a sound of its own is offered only the others', async () => {
+  open()
+  await press(/^Windows/, 'tab')
+  await press('Pictures')
+  expect([summary(), screen.queryByTitle(/This window’s sound/)]).toEqual(['Share Pictures, picture only.', null])
+  await press(/^Whole computer/)
+  expect(summary()).toBe('Share Pictures with all your computer’s sound.')
 })
 
 test('a screen picked before sound is known to work brings it all the same', async () => {

@@ -10,9 +10,9 @@ export function audioKey(sound: SharedAudioSource): string {
 
 export const audioLabel = (sound: SharedAudioSource) => (sound.kind === 'screen' ? 'Whole computer' : sound.name)
 
-export function defaultAudioFor({ id, name }: Pick<ScreenSource, 'id' | 'name'>): Sounds {
+export function defaultAudioFor({ id, name, isSilent }: Omit<ScreenSource, 'thumbnail'>): Sounds {
   if (isScreenId(id)) return [{ kind: 'screen' }]
-  return id.startsWith('window:') ? [{ kind: 'window', sourceId: id, name }] : []
+  return id.startsWith('window:') && !isSilent ? [{ kind: 'window', sourceId: id, name }] : []
 }
 
 export const isChosen = (sounds: Sounds, sound: SharedAudioSource) => sounds.map(audioKey).includes(audioKey(sound))

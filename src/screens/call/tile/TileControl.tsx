@@ -15,7 +15,7 @@ export function RequestControl({ tile }: { tile: CallTile }) {
   if (pendingRequestTo === tile.pid) {
     return (
       <Button className={className} loading unavailable>
-        Requesting…
+        <span>Requesting…</span>
       </Button>
     )
   }
@@ -27,7 +27,7 @@ export function RequestControl({ tile }: { tile: CallTile }) {
       onClick={() => control.requestControl(tile.pid)}
     >
       <MousePointerClick className="icon s" aria-hidden />
-      Request control
+      <span>Request control</span>
     </Button>
   )
 }
