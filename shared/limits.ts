@@ -41,5 +41,6 @@ export const CONTEXT_GRANT_TTL_MS = 30_000
 
 export const VOICE_NOTE_MAX_MS = 900_000
 export const VIDEO_NOTE_MAX_MS = 60_000
+export const MAX_NOTE_BYTES = 16 * 2 ** 20 // a minute of video takes half of it
 /** The samples that a level meter looks at. */
 export const METER_FFT_SIZE = 1024

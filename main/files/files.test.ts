@@ -127,6 +127,14 @@ test('a save that is dropped while it opens leaves nothing', async () => {
   expect(readdirSync(folder)).toEqual([])
 })
 
+test('a save that is given up while its whole file gets to its place is kept', async () => {
+  const { folder, target, saves, writing, restarted } = setUp()
+  const id = await writing('whole')
+  await Promise.all([saves.finalize(id, 't1'), saves.abort(id, false), saves.abort(id, true)])
+  expect([readdirSync(folder), readFileSync(target, 'utf8')]).toEqual([['plan.pdf'], 'whole'])
+  expect(await restarted().find('t1')).toBe(target)
+})
+
 test('at the end, a file that is whole still gets to its place, and a half one goes', async () => {
   const { folder, target, saves, writing, restarted } = setUp()
   const whole = await writing('whole')

@@ -57,6 +57,12 @@ async function discard(grant: SaveGrant) {
   if (grant.part) await remove(grant.part)
 }
 
+/** A whole file still gets to its place; half of one goes. */
+async function end(grant: SaveGrant) {
+  await grant.finishing?.catch(() => {})
+  await discard(grant)
+}
+
 async function openPart(grant: SaveGrant, append: boolean) {
   const part = grant.part ?? partPathBeside(grant.place.path)
   const offset = append && grant.part ? ((await statOf(part))?.size ?? 0) : 0
@@ -122,7 +128,7 @@ export class Saves {
   /** Without `forGood`, the bytes stay for another attempt. */
   async abort(id: unknown, forGood: boolean): Promise<void> {
     const grant = forGood ? this.#saveGrants.take(id) : this.#saveGrants.get(id)
-    if (grant) await (forGood ? discard(grant) : closeWriter(grant))
+    if (grant) await (forGood ? end(grant) : closeWriter(grant))
   }
 
   async hash(id: unknown): Promise<string> {
@@ -136,13 +142,8 @@ export class Saves {
     return this.#saveGrants.entries().some(({ part }) => part)
   }
 
-  /** Whole files still get to their places; the others go. */
   async closeAll(): Promise<void> {
-    const close = async (grant: SaveGrant) => {
-      await grant.finishing?.catch(() => {})
-      await discard(grant)
-    }
-    await Promise.all(this.#saveGrants.takeAll().map(close))
+    await Promise.all(this.#saveGrants.takeAll().map(end))
   }
 
   #touch(id: unknown): SaveGrant {

@@ -48,11 +48,16 @@ test('a toast that timed out into the notification centre still goes with a read
   expect(showing()).toEqual([])
 })
 
-test('a read reaches the newest fifty toasts', () => {
-  const { toasts, showing } = scene()
-  for (let ts = 0; ts <= 50; ts++) toasts.show({ title: 'Ada', body: ts, tag: 'dm:Ada', ts, readClears: true })
+test('others can put fifty toasts on the desktop, and a read reaches them all; what has no tag stays', () => {
+  const { toasts, write, showing } = scene()
+  toasts.show({ title: 'New sign-in on your account', sticky: true })
+  toasts.show({ title: 'Event', tag: 'event:c:e', sticky: true })
+  write('Ben', 'hello')
+  for (let ts = 0; ts < 49; ts++) toasts.show({ title: 'Ada', tag: 'dm:Ada', ts, readClears: true })
+  expect([showing().length, showing()[1]]).toEqual([51, 'Ben | hello'])
+  toasts.show({ title: 'Ada', tag: 'dm:Ada', readClears: true })
   toasts.dismiss('dm:Ada', undefined)
-  expect(showing()).toEqual(['Ada | 0'])
+  expect(showing()).toEqual(['New sign-in on your account | '])
 })
 
 test.each([

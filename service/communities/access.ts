@@ -1,6 +1,6 @@
 // What a member or a bot may do in a community. It is resolved anew for every frame, with the rules that the page uses.
 import { policyDeniedBits } from '../../shared/communities/features.ts'
-import { botActsInChannel, computeChannelPerms, computePerms } from '../../shared/communities/masks.ts'
+import { botActsInChannel, channelPermsOf, computePerms } from '../../shared/communities/masks.ts'
 import { hasPerm, PERM } from '../../shared/permissions.ts'
 import type { Context } from '../core/context.ts'
 import { connectedIds } from '../core/peers.ts'
@@ -53,7 +53,8 @@ function grantedToMember(ctx: Context, community: Community, { userId, roleIds }
     roles: rolesOf(ctx, community.id),
     assignedRoleIds: roleIds,
   }
-  const authorityIn = ({ overrides }: Channel) => computeChannelPerms({ ...standing, overrides })
+  const permsUnder = channelPermsOf(standing)
+  const authorityIn = ({ overrides }: Channel) => permsUnder(overrides)
   return { isBot: false, roleIds, authority: computePerms(standing), authorityIn }
 }
 
@@ -66,14 +67,8 @@ function grantedToBot(install: Install): Granted {
 
 function rightsFrom(community: Community, granted: Granted): Rights {
   const kept = ~policyDeniedBits(community.disabledFeatures)
-  const known = new Map<Channel, number>()
-  function authorityIn(channel: Channel) {
-    const authority = known.get(channel) ?? granted.authorityIn(channel)
-    known.set(channel, authority)
-    return authority
-  }
-  const maskIn = (channel: Channel) => authorityIn(channel) & kept
-  return { ...granted, community, mask: granted.authority & kept, authorityIn, maskIn }
+  const maskIn = (channel: Channel) => granted.authorityIn(channel) & kept
+  return { ...granted, community, mask: granted.authority & kept, maskIn }
 }
 
 /** `known`: the rights that were worked out so far, by the roles that give them. */

@@ -1,14 +1,14 @@
 // What a role is allowed or denied in one channel.
 import { canEditRole } from '../../shared/communities/authority.ts'
 import type { ChannelOverride } from '../../shared/frames/index.ts'
-import { CHANNEL_SCOPED_PERMS, PERM } from '../../shared/permissions.ts'
-import { id } from '../core/check.ts'
+import { CHANNEL_SCOPED_PERMS, mixedMask, PERM } from '../../shared/permissions.ts'
+import { id, optional, shaped } from '../core/check.ts'
 import type { Context } from '../core/context.ts'
 import { type Domain, on } from '../core/domain.ts'
 import { sendTo } from '../core/peers.ts'
 import { updateRow } from '../store/table.ts'
 import { holdsAny, presentIn, sees, visibleChannels } from './access.ts'
-import { type Action, channelFor, mayGrant, needing, roleFor } from './actors.ts'
+import { type Action, type Asked, channelFor, mayGrant, needing, roleFor } from './actors.ts'
 import { audit } from './audit.ts'
 import { changeCommunity } from './changes.ts'
 import { IN_COMMUNITY, mask, ON_CHANNEL } from './checks.ts'
@@ -28,18 +28,21 @@ export function storeOverride(ctx: Context, before: Channel, { roleId, allow, de
   }
 }
 
-export const setOverride: Action<ChannelOverride & { channelId: string }> = (ctx, actor, asked) => {
-  const { channelId, roleId, allow, deny } = asked
+export const setOverride: Action<Asked<'channel-set-override'>> = (ctx, actor, asked) => {
+  const { channelId, roleId, base } = asked
   const channel = channelFor(ctx, actor, channelId)
   const role = roleFor(ctx, actor, roleId)
   if (!channel) return 'noChannel'
   if (!role) return 'noRole'
   if (!canEditRole(role, actor.scope)) return 'roleRank'
-  if ((allow | deny) & ~CHANNEL_SCOPED_PERMS) return 'notForChannels'
+  if ((asked.allow | asked.deny) & ~CHANNEL_SCOPED_PERMS) return 'notForChannels'
   const stored = channel.overrides.find((each) => each.roleId === roleId) ?? { allow: 0, deny: 0 }
+  // A right is allowed, denied or neither, so both masks change together.
+  const own = base ? (asked.allow ^ (base.allow ?? 0)) | (asked.deny ^ (base.deny ?? 0)) : ~0
+  const [allow, deny] = [mixedMask(own, asked.allow, stored.allow), mixedMask(own, asked.deny, stored.deny)]
   const changed = (stored.allow ^ allow) | (stored.deny ^ deny)
   if (!mayGrant(actor, changed)) return 'notGrantable'
-  changeCommunity(ctx, channel.communityId, () => storeOverride(ctx, channel, asked))
+  changeCommunity(ctx, channel.communityId, () => storeOverride(ctx, channel, { roleId, allow, deny }))
   if (changed) audit(ctx, actor, 'channel.override', channel, `For ${role.name}`)
 }
 
@@ -58,7 +61,7 @@ export const channelOverrides: Domain = {
   frames: [
     on(
       'channel-set-override',
-      { ...ON_CHANNEL, roleId: id, allow: mask, deny: mask },
+      { ...ON_CHANNEL, roleId: id, allow: mask, deny: mask, base: optional(shaped({ allow: mask, deny: mask })) },
       needing(PERM.MANAGE_ROLES, setOverride),
     ),
     on('channel-overrides-req', ON_CHANNEL, needing(PERM.MANAGE_ROLES, sendOfChannel)),

@@ -13,7 +13,7 @@ import { presentIn } from './access.ts'
 import { type Action, type Actor, type Asked, mayGrant, nameOf, needing, roleFor } from './actors.ts'
 import { audit, detailOf, personAsTarget } from './audit.ts'
 import { changeCommunity } from './changes.ts'
-import { IN_COMMUNITY, ids, mask, ON_MEMBER, whole, word } from './checks.ts'
+import { changedMask, IN_COMMUNITY, ids, MASK_SEEN, mask, ON_MEMBER, whole, word } from './checks.ts'
 import { storeOverride } from './overrides.ts'
 import { channelsOf, keyIn, type Member, memberOf, members, membersOf, type Role, roles, rolesOf } from './records.ts'
 import type { Refusal } from './refusals.ts'
@@ -70,7 +70,8 @@ export const updateRole: Action<Asked<'community-role-update'>> = (ctx, actor, a
   if (!canEditRole(before, actor.scope)) return 'roleRank'
   const name = nameOf(asked.name ?? before.name, MAX_ROLE_NAME_LEN)
   const color = asked.color ?? before.color
-  const permissions = (asked.permissions ?? before.permissions) | (before.managed ? EVERYONE_PINNED_PERMS : 0)
+  const wanted = changedMask(before.permissions, asked.permissions ?? before.permissions, asked.base?.permissions)
+  const permissions = wanted | (before.managed ? EVERYONE_PINNED_PERMS : 0)
   if (!name) return 'badName'
   if (before.managed && (name !== before.name || color !== before.color)) return 'managedRole'
   if (!mayGrant(actor, permissions ^ before.permissions)) return 'notGrantable'
@@ -145,7 +146,11 @@ const ROLE = { ...IN_COMMUNITY, color: optional(word), permissions: optional(mas
 export const communityRoles: Domain = {
   frames: [
     on('community-role-create', { ...ROLE, name: text, rank: optional(whole) }, needing(PERM.MANAGE_ROLES, createRole)),
-    on('community-role-update', { ...ROLE, roleId: id, name: optional(text) }, needing(PERM.MANAGE_ROLES, updateRole)),
+    on(
+      'community-role-update',
+      { ...ROLE, roleId: id, name: optional(text), base: MASK_SEEN },
+      needing(PERM.MANAGE_ROLES, updateRole),
+    ),
     on('community-role-delete', { ...IN_COMMUNITY, roleId: id }, needing(PERM.MANAGE_ROLES, remove)),
     on('community-roles-reorder', { ...IN_COMMUNITY, orderedRoleIds: ids }, needing(PERM.MANAGE_ROLES, reorder)),
     on(

@@ -5,12 +5,11 @@ import {
   describeChannelRetention,
   featureOff,
 } from '../../shared/communities/features.ts'
-import type { CommunityPatch } from '../../shared/frames/index.ts'
 import { MAX_COMMUNITY_NAME_LEN } from '../../shared/limits.ts'
 import { PERM } from '../../shared/permissions.ts'
-import { flag, listOf, optional, orNull, text } from '../core/check.ts'
+import { flag, listOf, optional, orNull, shaped, text } from '../core/check.ts'
 import { type Domain, on } from '../core/domain.ts'
-import { type Action, nameOf, needing } from './actors.ts'
+import { type Action, type Asked, nameOf, needing } from './actors.ts'
 import { audit, detailOf } from './audit.ts'
 import { changeCommunity } from './changes.ts'
 import { IN_COMMUNITY, whole, word } from './checks.ts'
@@ -40,11 +39,21 @@ function policyNotes(before: Community, { disabledFeatures, channelRetentionDays
   )
 }
 
+/** With what the sender saw, only the switches that they have changed. */
+function featuresOff(
+  stored: readonly string[],
+  { disabledFeatures = stored, base }: Asked<'community-update'>,
+): string[] {
+  const seen = base?.disabledFeatures ?? stored
+  const others = base ? stored.filter((feature) => disabledFeatures.includes(feature) || !seen.includes(feature)) : []
+  return [...new Set([...others, ...disabledFeatures.filter((feature) => !base || !seen.includes(feature))])]
+}
+
 /** A retention of 0 or null keeps messages forever. */
-export const updateCommunity: Action<CommunityPatch> = (ctx, actor, patch) => {
+export const updateCommunity: Action<Asked<'community-update'>> = (ctx, actor, patch) => {
   const before = actor.community
   const name = nameOf(patch.name ?? before.name, MAX_COMMUNITY_NAME_LEN)
-  const disabledFeatures = [...new Set(patch.disabledFeatures ?? before.disabledFeatures)]
+  const disabledFeatures = featuresOff(before.disabledFeatures, patch)
   const days = (patch.channelRetentionDays === undefined ? before : patch).channelRetentionDays ?? 0
   if (patch.channelRetentionDays !== undefined && !actor.scope.isOwner) return 'notOwner'
   if (!name) return 'badName'
@@ -75,5 +84,11 @@ const PATCH = {
 }
 
 export const communitySettings: Domain = {
-  frames: [on('community-update', { ...IN_COMMUNITY, ...PATCH }, needing(PERM.MANAGE_COMMUNITY, updateCommunity))],
+  frames: [
+    on(
+      'community-update',
+      { ...IN_COMMUNITY, ...PATCH, base: optional(shaped(PATCH)) },
+      needing(PERM.MANAGE_COMMUNITY, updateCommunity),
+    ),
+  ],
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { PERM } from '../../shared/permissions.ts'
 import { openRoomClient } from '../testing/room-client.ts'
 import { scene } from '../testing/scene.ts'
 
@@ -35,4 +36,25 @@ test('when voice is switched off, whoever is talking stays and can come back, no
   await a.take()
   clock.advance(1000)
   expect(present()).toEqual([1, 1])
+})
+
+test('a call that went on while voice was off is listed again, without whoever lost the right to join meanwhile', async () => {
+  const { service, clock, ada, ben, device } = await scene()
+  const { id: communityId, channels } = service.createCommunity(ada.id, { memberIds: [ben.id] })
+  const { id: channelId = '', roomId: room = '' } = channels.find(({ kind }) => kind === 'voice') ?? {}
+  for (const { id } of [ada, ben]) {
+    service.joinVoice(channelId, id)
+    await openRoomClient(service.url, { room, sessionId: service.signIn(id).sessionId })
+  }
+  const watcher = await device(ada)
+  const listed = async () => (await watcher.takeOnly('voice-state')).map(({ participantIds }) => participantIds)
+
+  service.updateCommunity(communityId, { disabledFeatures: ['voice'] })
+  expect([await listed(), service.roomMembers(room).length]).toEqual([[[]], 2])
+  service.setOverride(channelId, service.everyoneRole(communityId).id, { deny: PERM.JOIN_CALL })
+  clock.advance(1000)
+  expect(service.roomMembers(room).length).toBe(1)
+  await watcher.take()
+  service.updateCommunity(communityId, { disabledFeatures: [] })
+  expect(await listed()).toEqual([[ada.id]])
 })

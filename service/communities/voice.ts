@@ -1,4 +1,5 @@
 // Who is in which voice channel. It lasts as long as the connection that joined.
+import { featureOff } from '../../shared/communities/features.ts'
 import { hasPerm, PERM } from '../../shared/permissions.ts'
 import { mayReturn } from '../calls/admission.ts'
 import type { Context } from '../core/context.ts'
@@ -9,16 +10,23 @@ import { transientTable } from '../store/table.ts'
 import { accessesOf, presentIn, sees, visibleChannels } from './access.ts'
 import { channelFor, needing } from './actors.ts'
 import { ON_CHANNEL } from './checks.ts'
-import { type Channel, channels } from './records.ts'
+import { type Channel, channels, channelsOf, communities } from './records.ts'
 import type { Refusal } from './refusals.ts'
 
 /** By login: each device is in one voice channel at most. */
 const places = transientTable<{ userId: string; channelId: string; caller?: Caller }>()
 
-/** A person is listed for as long as any of their devices is there. */
-const participantsOf = (ctx: Context, channel: Channel) => [
-  ...new Set([...places(ctx).values()].flatMap((place) => (place.channelId === channel.id ? place.userId : []))),
-]
+const isVoiceOff = (ctx: Context, communityId: string) =>
+  featureOff(communities(ctx).get(communityId)?.disabledFeatures, 'voice')
+
+/**
+ * A person is listed for as long as any of their devices is there. While voice is off the calls go on, but are on no
+ * list.
+ */
+function participantsOf(ctx: Context, { id, communityId }: Channel): string[] {
+  if (isVoiceOff(ctx, communityId)) return []
+  return [...new Set([...places(ctx).values()].flatMap(({ userId, channelId }) => (channelId === id ? userId : [])))]
+}
 
 const voiceState = (ctx: Context, channel: Channel) => ({
   type: 'voice-state' as const,
@@ -36,6 +44,16 @@ function announce(ctx: Context, channel: Channel) {
 /** One frame for each of these channels that is occupied. */
 export function sendVoiceStates(ctx: Context, among: Channel[], send: Caller['send']): void {
   for (const channel of among) if (participantsOf(ctx, channel).length > 0) send(voiceState(ctx, channel))
+}
+
+/** Tells of the calls that come back on the list, or leave it, when `work` switches voice on or off. */
+export function watchVoice(ctx: Context, communityId: string): () => void {
+  const wasOff = isVoiceOff(ctx, communityId)
+  return () => {
+    if (isVoiceOff(ctx, communityId) === wasOff) return
+    const occupied = new Set([...places(ctx).values()].map(({ channelId }) => channelId))
+    for (const channel of channelsOf(ctx, communityId)) if (occupied.has(channel.id)) announce(ctx, channel)
+  }
 }
 
 function leaveFrom(ctx: Context, sessionId: string) {
@@ -69,9 +87,8 @@ const joinFrom = (caller: Caller) =>
     const returns = mayReturn(ctx, actor.userId, roomId)
     const isRunning = returns || participantsOf(ctx, channel).length > 0 || usersInRoom(ctx, roomId).length > 0
     const needed = isRunning ? PERM.JOIN_CALL : PERM.START_CALL
-    if (hasPerm(actor.maskIn(channel), needed)) enterVoice(ctx, actor.userId, channel, caller)
-    // Voice was switched off meanwhile: the call goes on, but is on no list.
-    else if (!returns) return 'noRight'
+    if (!returns && !hasPerm(actor.maskIn(channel), needed)) return 'noRight'
+    enterVoice(ctx, actor.userId, channel, caller)
   })
 
 export const voice: Domain = {

@@ -4,6 +4,7 @@ import { once } from 'node:events'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import { pipeline } from 'node:stream/promises'
 import { type WebSocket, WebSocketServer } from 'ws'
+import { REPLACED_CODE } from '../../shared/frames/room.ts'
 import { parseJson } from '../../shared/json.ts'
 import { MAX_FRAME_BYTES } from '../../shared/limits.ts'
 import { parseUrl } from '../../shared/server.ts'
@@ -25,7 +26,9 @@ export interface Listener {
 
 const HOST = '127.0.0.1'
 const CLOSED_ABNORMALLY = 1006
+const CUTS = [CLOSED_ABNORMALLY, REPLACED_CODE]
 const MAX_BODY_BYTES = 2 * 2 ** 20 // a crash report with its log fits many times
+const PING_MS = 60_000
 const MAX_UNREAD_BYTES = 64 * 2 ** 20 // a client that only asks and never reads must not fill our memory
 
 /** Any other host name is a web page that pointed its own name at this machine to read the mailbox. */
@@ -73,12 +76,25 @@ function attach(socket: WebSocket, connect: (wire: Wire) => Link) {
   socket.on('message', (data, isBinary) => {
     if (!isBinary) link.receive(String(data))
   })
-  socket.on('close', (code) => link.close(code !== CLOSED_ABNORMALLY))
+  socket.on('close', (code) => link.close(!CUTS.includes(code)))
   socket.on('error', () => link.close())
 }
 
-export async function listen(front: Front, port: number): Promise<Listener> {
+/** Ends every socket that has left the last ping unanswered. A computer that fell asleep says nothing more. */
+function createPings() {
+  const unanswered = new WeakSet<WebSocket>()
+  return (socket: WebSocket) => {
+    if (unanswered.has(socket)) return socket.terminate()
+    unanswered.add(socket)
+    socket.once('pong', () => unanswered.delete(socket))
+    socket.ping()
+  }
+}
+
+export async function listen(front: Front, port: number, pingMs = PING_MS): Promise<Listener> {
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES })
+  const ping = createPings()
+  const pings = setInterval(() => sockets.clients.forEach(ping), pingMs)
   const server = createServer((incoming, response) => {
     replyTo(front, incoming)
       .then((reply) => write(response, reply))
@@ -97,6 +113,7 @@ export async function listen(front: Front, port: number): Promise<Listener> {
   return {
     port: address.port,
     async close() {
+      clearInterval(pings)
       const closed = [server, ...sockets.clients].map((each) => new Promise((done) => each.once('close', done)))
       server.close()
       server.closeAllConnections()

@@ -22,15 +22,20 @@ export function computePerms(member: Standing): number {
 }
 
 /** Overrides apply lowest role first, so the higher role wins; within one override `allow` wins. */
-export function computeChannelPerms(member: Standing & { overrides?: readonly ChannelOverride[] }): number {
-  let mask = computePerms(member)
-  if (mask === ALL_PERMS) return mask
-  for (const role of heldRoles(member).sort((a, b) => a.rank - b.rank || (a.id < b.id ? -1 : 1))) {
-    const override = member.overrides?.findLast(({ roleId }) => roleId === role.id)
-    if (override) mask = (mask & ~override.deny) | override.allow
+export function channelPermsOf(member: Standing): (overrides?: readonly ChannelOverride[]) => number {
+  const base = computePerms(member)
+  const held = heldRoles(member).sort((a, b) => a.rank - b.rank || (a.id < b.id ? -1 : 1))
+  return (overrides = []) => {
+    if (base === ALL_PERMS || overrides.length === 0) return base
+    const applying = held.flatMap(({ id }) => overrides.findLast(({ roleId }) => roleId === id) ?? [])
+    return applying.reduce((mask, { allow, deny }) => (mask & ~deny) | allow, base) & ALL_PERMS
   }
-  return mask & ALL_PERMS
 }
+
+export const computeChannelPerms = ({
+  overrides,
+  ...member
+}: Standing & { overrides?: readonly ChannelOverride[] }): number => channelPermsOf(member)(overrides)
 
 export const computeMaxRank = (member: Standing): number =>
   member.isOwner ? Infinity : Math.max(0, ...heldRoles(member).map((role) => role.rank))

@@ -1,6 +1,6 @@
 // What downloads without a tap.
-import { MAX_MEDIA_IMAGE_BYTES } from '../limits.ts'
-import { isKnownAttachmentKind, isPlausibleFileSize, NOTE_ATTACHMENT_KINDS } from './attachments.ts'
+import { MAX_MEDIA_IMAGE_BYTES, MAX_NOTE_BYTES } from '../limits.ts'
+import { isKnownAttachmentKind, NOTE_ATTACHMENT_KINDS } from './attachments.ts'
 
 export type AutoDownloadCategory = 'photo' | 'video' | 'file' | 'update'
 type Network = 'wifi' | 'mobile'
@@ -13,13 +13,13 @@ export const DEFAULT_AUTO_DOWNLOAD_POLICY: Policy = {
   mobile: { photo: true, video: false, file: false, update: false },
 }
 
-/** Notes, and the person's own small items, count as pictures. What only calls itself a note may be of any size. */
+/** Notes, and the person's own small items, count as pictures. No client records a larger note. */
 export function streamedAutoDownloadKind(
   item: { kind: string; bytes: number },
   senderId: string,
   selfId: string | null | undefined,
 ): AutoDownloadCategory {
-  if (isKnownAttachmentKind(item, NOTE_ATTACHMENT_KINDS)) return isPlausibleFileSize(item.bytes) ? 'photo' : 'file'
+  if (isKnownAttachmentKind(item, NOTE_ATTACHMENT_KINDS)) return item.bytes <= MAX_NOTE_BYTES ? 'photo' : 'file'
   if (senderId === selfId && item.bytes <= MAX_MEDIA_IMAGE_BYTES) return 'photo'
   return item.kind === 'video' ? 'video' : 'file'
 }

@@ -49,25 +49,49 @@ function webpSize(view: DataView): Size {
   }
 }
 
-const FORMATS: [start: string, size: (view: DataView) => Size][] = [
-  ['\x89PNG', (view) => [view.getUint32(16), view.getUint32(20)]],
-  ['GIF8', gifSize],
-  ['\xff\xd8\xff', jpegSize],
-  ['RIFF', webpSize],
+function pngMoves(view: DataView): boolean {
+  for (let at = 8; ; at += 12 + view.getUint32(at)) {
+    const chunk = textAt(view, at + 4, 4)
+    if (chunk === 'acTL' || chunk === 'IDAT') return chunk === 'acTL'
+  }
+}
+
+const WEBP_ANIMATION = 0x02
+const webpMoves = (view: DataView) => textAt(view, 12, 4) === 'VP8X' && (view.getUint8(20) & WEBP_ANIMATION) !== 0
+
+interface Format {
+  type: 'png' | 'gif' | 'jpeg' | 'webp'
+  start: string
+  size(view: DataView): Size
+  /** Whether it may be animated. */
+  moves(view: DataView): boolean
+}
+
+const FORMATS: Format[] = [
+  { type: 'png', start: '\x89PNG', size: (view) => [view.getUint32(16), view.getUint32(20)], moves: pngMoves },
+  { type: 'gif', start: 'GIF8', size: gifSize, moves: () => true },
+  { type: 'jpeg', start: '\xff\xd8\xff', size: jpegSize, moves: () => false },
+  { type: 'webp', start: 'RIFF', size: webpSize, moves: webpMoves },
 ]
 
+export interface PictureHeader {
+  type: Format['type']
+  size: Size
+  moves: boolean
+}
+
 /** Null for what is no picture, and for formats that no client sends. */
-export function pictureSize({ buffer, byteOffset, byteLength }: Uint8Array): Size | null {
+export function readPicture({ buffer, byteOffset, byteLength }: Uint8Array): PictureHeader | null {
   const view = new DataView(buffer, byteOffset, byteLength)
   try {
-    const format = FORMATS.find(([start]) => textAt(view, 0, start.length) === start)
-    return format ? format[1](view) : null
+    const format = FORMATS.find(({ start }) => textAt(view, 0, start.length) === start)
+    return format ? { type: format.type, size: format.size(view), moves: format.moves(view) } : null
   } catch {
     return null // it ends within its header
   }
 }
 
 export function isPictureWithin(picture: Uint8Array, maxPixels: number): boolean {
-  const [width, height] = pictureSize(picture) ?? [Infinity, Infinity]
+  const [width, height] = readPicture(picture)?.size ?? [Infinity, Infinity]
   return width * height <= maxPixels
 }

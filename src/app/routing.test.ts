@@ -63,9 +63,9 @@ const LASTING = { ofAccount: false }
 
 test('every kind of action that was given up is told, also after a sign-out', () => {
   const { route, toast } = setUp()
-  route.onOutboxDrop?.({ ...countDroppedActions([]), messages: 2, edits: 1, overtaken: 1 })
+  route.onOutboxDrop?.({ ...countDroppedActions([]), messages: 2, edits: 1, settings: ['Bio', 'Name (Crew)'] })
   expect(toast.mock.calls).toEqual([
-    ['Something that you changed offline wasn’t sent, because it was changed elsewhere since.', 'warn'],
+    ['Not saved, because it was changed elsewhere or couldn’t be sent any more: Bio, Name (Crew).', 'warn'],
     ["2 messages couldn't be sent — they never left this device while you were offline.", 'error', LASTING],
     ["An edit couldn't be sent — it never left this device while you were offline.", 'error', LASTING],
   ])

@@ -42,7 +42,8 @@ const DROPPED_NAMES = {
   others: ['A change', 'changes'],
 } as const satisfies Record<ActionKind, [one: string, many: string]>
 
-const OVERTAKEN = 'Something that you changed offline wasn’t sent, because it was changed elsewhere since.'
+const notChanged = (settings: readonly string[]) =>
+  `Not saved, because it was changed elsewhere or couldn’t be sent any more: ${settings.join(', ')}.`
 
 function outboxDropNotice(count: number, kind: ActionKind): string {
   const [one, many] = DROPPED_NAMES[kind]
@@ -72,7 +73,7 @@ export const gatewayRouting = (slot: Slot): GatewayCallbacks => ({
     slot.current?.toast(text, waits ? 'info' : 'error', { key: text })
   },
   onOutboxDrop(dropped) {
-    if (dropped.overtaken > 0) slot.current?.toast(OVERTAKEN, 'warn')
+    if (dropped.settings.length > 0) slot.current?.toast(notChanged(dropped.settings), 'warn')
     for (const kind of Object.keys(DROPPED_NAMES) as ActionKind[]) {
       // The queue may be given up with the session, so the news has to outlast the sign-out.
       if (dropped[kind] > 0) slot.current?.toast(outboxDropNotice(dropped[kind], kind), 'error', { ofAccount: false })
@@ -122,6 +123,7 @@ function notifyForwarders(slot: Slot): GatewayCallbacks {
     onEventFire: (kind, event) => n()?.notifyEvent(event, kind),
     onTimeNotice: (notice, names) => n()?.notifyTime(notice, names),
     onMediaKeyNotice: (notice) => n()?.notifyMediaKeyNotice(notice),
+    onReadPlaces: (places) => n()?.clearRead(places),
     onDmReadElsewhere: (peerId, upToTs) => n()?.clearConversation(dmTag(peerId), upToTs),
     onSecretReadElsewhere: (peerId, upToTs) => n()?.clearConversation(sdmTag(peerId), upToTs),
     onGroupReadElsewhere: (groupId, upToTs) => n()?.clearConversation(groupTag(groupId), upToTs),

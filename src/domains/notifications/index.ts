@@ -1,6 +1,6 @@
 export { ALONE_TOAST } from './alerts.ts'
 export { useBadge } from './badge.ts'
-export type { Notifier } from './notifier.ts'
+export type { Notifier, ReadPlace } from './notifier.ts'
 export * from './tags.ts'
 export type { InteractionCue } from './tones.ts'
 export { type NotificationPrefsApi, useNotificationPrefs } from './use-notification-prefs.ts'

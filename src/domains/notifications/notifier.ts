@@ -34,6 +34,13 @@ interface MessageDetails {
   secret?: boolean
 }
 
+/** A conversation without unread messages. */
+export interface ReadPlace {
+  tag: NotificationTag
+  /** The time of its last message, where that is known. */
+  upToTs?: number
+}
+
 export type Notifier = ReturnType<typeof createNotifier>
 
 const SOUND_THROTTLE_MS = 2000
@@ -88,6 +95,12 @@ function createOutlets(now: () => Situation, clock: Clock) {
 export function createNotifier(now: () => Situation, clock: Clock) {
   const { playThrottled, showInWindow, showNative, show, tell, interrupt } = createOutlets(now, clock)
   const isMuted = (conversationId: string) => isConversationMuted(conversationId, clock.now())
+  /** Where messages came from while the window was behind: the system may still show them. */
+  const shownNatively = new Set<NotificationTag>()
+
+  /** The conversation was read up to that time, here or on another device; without a time, to its end. */
+  const clearConversation = (tag: NotificationTag, upToTs?: number) =>
+    window.palvorin?.notifications.dismiss(tag, upToTs)
 
   return {
     open: (tag: NotificationTag) => now().activate(tag),
@@ -110,12 +123,15 @@ export function createNotifier(now: () => Situation, clock: Clock) {
       if (isMuted(conversationId) && !(details.mention && prefs.mentionsBypassMute)) return
       if (focused && conversationId === activeConversation && !details.secret) return
       const message = { ...details, fromName, body, tag: tag ?? dmTag(conversationId) }
+      if (!focused) shownNatively.add(message.tag)
       interrupt('dms', alerts.messageAlert(message, prefs.hideContent))
     },
 
-    /** The conversation was read up to that time, here or on another device; without a time, to its end. */
-    clearConversation(tag: NotificationTag, upToTs?: number) {
-      window.palvorin?.notifications.dismiss(tag, upToTs)
+    clearConversation,
+
+    /** After a reconnect: other devices may have read them meanwhile. */
+    clearRead(places: readonly ReadPlace[]) {
+      for (const { tag, upToTs } of places) if (shownNatively.has(tag)) clearConversation(tag, upToTs)
     },
 
     notifyFriendRequest: (fromName: string) => interrupt('friendRequests', alerts.friendRequestAlert(fromName)),

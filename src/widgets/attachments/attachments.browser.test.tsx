@@ -77,6 +77,34 @@ test('the lightbox goes round, keeps the focus, and leaves the panel that it cam
   await expect.element(button('Open image p3.png')).toHaveFocus()
 })
 
+test('of several large GIFs on the screen only as many move as the window can draw', async () => {
+  const side = [2000 & 255, 2000 >> 8]
+  const frame = [0x2c, 0, 0, 0, 0, 1, 0, 1, 0, 0, 2, 2, 0x4c, 1, 0, 0x3b]
+  const gif = new Uint8Array([
+    ...new TextEncoder().encode('GIF89a'),
+    ...side,
+    ...side,
+    0x80,
+    0,
+    0,
+    0,
+    0,
+    0,
+    255,
+    255,
+    255,
+    ...frame,
+  ])
+  await show(pictures(3), Album, { readLocal: async () => ({ mime: 'image/gif', bytes: gif }) })
+  const drawn = () =>
+    screen
+      .queryAllByRole('img')
+      .map(({ tagName }) => tagName)
+      .sort()
+  await expect.poll(drawn).toEqual(['CANVAS', 'IMG', 'IMG'])
+  await expect.poll(() => document.querySelector('canvas')?.width).toBe(800)
+})
+
 test('a file shows a name that hides nothing, and a failed save is told', async () => {
   const file = described('f', { kind: 'file', name: 'bill\u202efdp.exe' })
   await show([file], Album, { exportLocalFile: () => Promise.reject(new Error('export failed')) })

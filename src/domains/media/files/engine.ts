@@ -1,8 +1,10 @@
 // Does this device's part in each transfer. It follows the views: their phase says what is to run.
+import { isolate } from '../../../../shared/bidi.ts'
 import { errorText } from '../../../../shared/errors.ts'
+import { safeFileName } from '../../../../shared/media/file-names.ts'
 import { ciphertextTotalSize, DEFAULT_CHUNK_SIZE } from '../../../../shared/media/layout.ts'
 import { createGeneration } from '../sync/generation.ts'
-import { isActivePhase, type TransferPhase, type TransferView } from '../transfer-view.ts'
+import { isActivePhase, type TransferPhase, type TransferView, transferTone } from '../transfer-view.ts'
 import { tidily } from '../transport/store.ts'
 import { type Attempt, createAttempt } from './attempt.ts'
 import { type FileContext, OFFLINE_TEXT, type TransferLocal } from './context.ts'
@@ -48,7 +50,7 @@ export class FileEngine {
   async saveRelay(transferId: string): Promise<void> {
     if (!(await this.#chooseTarget(transferId, 'ready'))) return
     if (this.#files.send({ type: 'file-relay-fetch', transferId })) return
-    this.#leave(transferId)
+    void this.#leave(transferId)
     this.#context.settings().toast(OFFLINE_TEXT, 'warn')
   }
 
@@ -60,7 +62,7 @@ export class FileEngine {
   reset(): void {
     this.#signIn.next()
     this.#offers.reset()
-    for (const transferId of [...this.#parts.keys()]) this.#leave(transferId)
+    for (const transferId of [...this.#parts.keys()]) void this.#leave(transferId)
   }
 
   get #files() {
@@ -92,20 +94,27 @@ export class FileEngine {
 
   #join(transferId: string, local: TransferLocal) {
     const startedBy = this.#parts.get(transferId)?.startedBy
-    this.#leave(transferId)
+    void this.#leave(transferId)
     this.#parts.set(transferId, { local, startedBy, failures: 0 })
     this.#context.participants.set(new Set(this.#parts.keys()))
   }
 
   /** What a receiver has written goes too: only this participation could have continued it. */
-  #leave(transferId: string) {
+  async #leave(transferId: string) {
     const part = this.#parts.get(transferId)
     if (!part) return
     this.#parts.delete(transferId)
     part.cancelRetry?.()
     this.#stop(part)
-    if (part.local.kind === 'receive') void this.#closeWriter(part.local.saveId, true)
     this.#context.participants.set(new Set(this.#parts.keys()))
+    if (part.local.kind === 'receive') await this.#closeWriter(part.local.saveId, true)
+  }
+
+  /** A file that was whole already still gets to its place here, too. */
+  async #giveWay({ transferId, name }: TransferView) {
+    await this.#leave(transferId)
+    if (this.#context.held.get().has(transferId)) return
+    this.#context.settings().toast(`Another of your devices saved ${isolate(safeFileName(name))}.`, 'info')
   }
 
   /** What a receiver has written stays for the next attempt. */
@@ -131,7 +140,7 @@ export class FileEngine {
     for (const [transferId, part] of this.#parts) {
       const view = this.#files.transfers.get(transferId)
       const isCancelled = view?.phase === 'cancelled' || view?.closedReason === 'cancelled'
-      if (!view || isCancelled) this.#leave(transferId)
+      if (!view || isCancelled) void this.#leave(transferId)
       else this.#advance(view, part)
     }
   }
@@ -149,6 +158,8 @@ export class FileEngine {
     const { local } = part
     const { session, relayGrant, relayIn, relayUrl } = this.#files.transients.get(view.transferId) ?? {}
     if (!isActivePhase(view.phase)) this.#stop(part)
+    const isSaved = local.kind === 'receive' && transferTone(view.phase) === 'success'
+    if (isSaved && !this.#context.held.get().has(view.transferId)) return void this.#giveWay(view)
 
     if (local.kind === 'send' && view.mode === 'p2p' && view.closedReason === 'offline' && !part.fellBack) {
       part.fellBack = true

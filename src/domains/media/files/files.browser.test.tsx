@@ -177,7 +177,16 @@ test('a download for which the disk had no room is asked for again', async () =>
   expect(sent.map(({ type }) => type)).toEqual(['file-relay-fetch', 'file-relay-fetch', 'file-relay-ack'])
 })
 
-test('an upload that keeps failing ends for both sides', async () => {
+test('a download that another device was faster with ends, and says so', async () => {
+  const { engine, hear, disk, toast, participants } = playDevice()
+  hear({ type: 'file-relay-in', ...OFFER, fromUserId: 'ada', keyEnvelope: '' })
+  await engine.saveRelay('t')
+  hear({ type: 'file-event', record: { ...RECORD, mode: 'relay', state: 'completed' } })
+  await vi.waitFor(() => expect(toast.mock.calls).toEqual([[expect.stringContaining('tides.txt'), 'info']]))
+  expect([disk.writeAbort.mock.lastCall, participants.get().size]).toEqual([['grant', true], 0])
+})
+
+test('an upload that keeps failing may have arrived: the server says how it ends', async () => {
   const clock = manualClock()
   const { engine, hear, sent, views } = playDevice(100, clock)
   const grant = (): ServerFrame => ({
@@ -196,10 +205,10 @@ test('an upload that keeps failing ends for both sides', async () => {
     await vi.waitFor(() => expect(sent.filter(({ type }) => type === 'file-relay-request')).toHaveLength(requests))
     hear(grant())
   }
-  await vi.waitFor(() =>
-    expect(views()).toMatchObject([{ phase: 'failed', error: 'upload failed: Error: network error' }]),
-  )
+  await vi.waitFor(() => expect(views()).toMatchObject([{ phase: 'ready' }]))
   expect(sent.at(-1)).toMatchObject({ type: 'file-relay-done', cipherSize: FILE.size + TAG_BYTES })
+  hear(closed('failed'))
+  expect(views()).toMatchObject([{ phase: 'failed', error: 'upload failed: Error: network error' }])
 })
 
 test('a session for a file that this run of the program doesn’t have is called off, unless it may be another device’s', () => {

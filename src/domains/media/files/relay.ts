@@ -13,6 +13,7 @@ import { blobSource } from '../transport/sources.ts'
 import { fileOverallMs, MAX_FILE_RESUMES, streamCipher, WrongObjectError } from '../transport/stream-cipher.ts'
 import type { Attempt } from './attempt.ts'
 import { UNREADABLE_TEXT } from './context.ts'
+import type { TransferPatch } from './transfer-map.ts'
 
 type RelayIn = ServerFrameOf<'file-relay-in'>
 type RelayGrant = ServerFrameOf<'file-relay-grant'>
@@ -52,9 +53,11 @@ export async function uploadToRelay(attempt: Attempt, file: File, grant: RelayGr
     (reason) => `upload failed: ${reason}`,
   )
   if (signal.aborted) return
-  // After a failure too: the server finds that the file isn't whole, and ends the transfer for both sides.
-  send({ type: 'file-relay-done', transferId, cipherSize: body.size, keyEnvelope })
-  update(error ? { phase: 'failed', error } : { phase: 'ready', progress: 1 })
+  // After a failure too, since only its answer may have been lost. If the server finds that the file isn't whole, it ends
+  // the transfer for both sides.
+  const isAsked = send({ type: 'file-relay-done', transferId, cipherSize: body.size, keyEnvelope })
+  const outcome: TransferPatch = error && !isAsked ? { phase: 'failed' } : { phase: 'ready', progress: 1 }
+  update(error ? { ...outcome, error } : outcome)
 }
 
 /** Goes on after the last whole chunk that an earlier attempt wrote. */

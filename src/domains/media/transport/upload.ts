@@ -4,6 +4,7 @@ import type { AttachmentDescriptor, UploadGrant } from '../../../../shared/frame
 import { MEDIA_DIRECT, type MediaRetentionPick } from '../../../../shared/media/retention.ts'
 import type { KeyedMedia } from '../../../../shared/media/sealing.ts'
 import { type KeyGrant, sendKeysFor } from '../../../../shared/media/send-keys.ts'
+import { FILE_STORE_EXT } from '../../../../shared/media/store-names.ts'
 import { exactBytes } from '../../../../shared/media/web-crypto.ts'
 import { isPreparedFile, type PreparedItem, type UploadResult, type UploadWatch } from '../prepared.ts'
 import { throwIfAborted, unlessAborted } from './abort.ts'
@@ -11,6 +12,7 @@ import { descriptorOf, directDescriptor, requestItemOf, sizeOf } from './descrip
 import { forgetDirectNames, rememberDirectName } from './direct-names.ts'
 import { copyFileToStore, encryptAndPutBytes, encryptFileAndPut } from './encrypted-upload.ts'
 import type { MediaFace } from './ports.ts'
+import { whileUploading } from './running-uploads.ts'
 import { discardOwnCopies, type MediaStore } from './store.ts'
 
 interface Send extends UploadWatch {
@@ -39,9 +41,11 @@ function* stepsOf({ store, signal, onProgress }: Send, items: readonly PreparedI
   }
 }
 
+const storeExtOf = (item: PreparedItem) => (isPreparedFile(item) ? FILE_STORE_EXT : item.ext)
+
 function keepItem({ item, ...step }: Step): Promise<void> {
   if (isPreparedFile(item)) return copyFileToStore({ ...step, source: item.source, sha256: item.sha256 })
-  return step.store.write(step.mediaId, item.ext, exactBytes(item.bytes), 'own')
+  return step.store.write(step.mediaId, storeExtOf(item), exactBytes(item.bytes), 'own')
 }
 
 /** Returns the item's key. */
@@ -115,5 +119,7 @@ export async function uploadPrepared(
     return { ok: false }
   }
   const steps = stepsOf(send, items, grant.grants)
-  return direct ? keepForDirect(send, steps) : uploadToServer(send, steps, grant)
+  if (direct) return keepForDirect(send, steps)
+  const copies = items.map((item, at) => ({ mediaId: grant.grants[at]?.mediaId ?? '', ext: storeExtOf(item) }))
+  return whileUploading(copies, () => uploadToServer(send, steps, grant))
 }

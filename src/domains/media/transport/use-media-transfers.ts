@@ -7,6 +7,7 @@ import type { MediaClient } from '../client.ts'
 import { clearDirectNames } from './direct-names.ts'
 import { createMediaCore, type MediaCoreOptions } from './media-core.ts'
 import type { DirectFace } from './ports.ts'
+import { removeAbandonedCopies } from './running-uploads.ts'
 
 export interface MediaTransfersOptions extends MediaCoreOptions {
   /** Keep it the same object: another one ends the transfers that are under way. */
@@ -23,6 +24,10 @@ export function useMediaTransfers(options: MediaTransfersOptions): MediaClient {
   const { direct, features, serverUrl, authEpoch } = options
   const latest = useLatest(options)
   const core = useOnce(() => createMediaCore(() => latest.current, window.palvorin?.media))
+
+  useEffect(() => {
+    if (window.palvorin?.media) void removeAbandonedCopies(window.palvorin.media)
+  }, [])
 
   // Not at the first draw: the names must outlast a restart.
   const knownEpoch = useRef(authEpoch)

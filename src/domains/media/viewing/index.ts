@@ -1,6 +1,8 @@
 // What the views of attachments show, and when they load.
+
+export * from './moving-pictures.ts'
 export type { VideoSlot } from './opened-video.ts'
-export { mediaTileFace, type Picture } from './picture.ts'
+export { type Motion, mediaTileFace, type Picture } from './picture.ts'
 export * from './stored-blob-url.ts'
 export * from './use-picture.ts'
 export * from './use-streamed-attachment.ts'

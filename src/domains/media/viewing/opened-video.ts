@@ -13,8 +13,8 @@ interface VideoView {
   failed: boolean
 }
 
-/** Returns an object URL of the video. */
-type ReadVideo = (signal: AbortSignal) => Promise<string>
+/** Returns an object URL of the video; null when it may only be opened because somebody asked for it. */
+type ReadVideo = (signal: AbortSignal, wasAskedFor: () => boolean) => Promise<string | null>
 
 export class OpenedVideo {
   readonly view = createStore<VideoView>({ src: null, opening: false, failed: false })
@@ -23,6 +23,7 @@ export class OpenedVideo {
   #life = new AbortController()
   #opening: Promise<boolean> | null = null
   #wasAskedFor = false
+  #waitsForTap = false
 
   /** Without `read` the video never opens. */
   constructor(slot: VideoSlot, read: ReadVideo | null) {
@@ -47,7 +48,7 @@ export class OpenedVideo {
 
   /** For a video that starts by itself: it never closes another. */
   openIfFree() {
-    if (!this.#slot.holder) void this.#open()
+    if (!this.#slot.holder && !this.#waitsForTap) void this.#open()
   }
 
   release() {
@@ -78,7 +79,9 @@ export class OpenedVideo {
     const { signal } = this.#life
     this.#patch({ opening: true, failed: false })
     try {
-      const src = await read(signal)
+      const src = await read(signal, () => this.#wasAskedFor)
+      this.#waitsForTap = src === null
+      if (src === null) return false
       if (signal.aborted || (this.#slot.holder && !this.#wasAskedFor)) {
         URL.revokeObjectURL(src)
         return false

@@ -1,16 +1,20 @@
 import { errorText } from '../../../../shared/errors.ts'
-import { isPictureWithin } from '../../../../shared/media/picture-size.ts'
+import { type PictureHeader, readPicture } from '../../../../shared/media/picture-size.ts'
 import { exactBytes } from '../../../../shared/media/web-crypto.ts'
 import { mediaKeyRecheckDelayMs, mediaRetryDelayMs, mediaTileStateFor } from '../attachment-states.ts'
 import type { Load } from '../prepared.ts'
 import { createConcurrencyLimit } from '../transport/concurrency-limit.ts'
-import type { PictureState, PictureView } from './picture.ts'
+import type { Motion, PictureState, PictureView } from './picture.ts'
 import { followMediaRequest, type PictureContext } from './request.ts'
 
 const PICTURE_READ_CONCURRENCY = 6 // sixty stored pictures must not land on the page's thread at once
-const MAX_PIXELS = 2 ** 24 // 64 MiB when decoded. Clients shrink what they send, except for a GIF.
+const MAX_GIF_PIXELS = 2 ** 24 // 64 MiB when decoded
+const MAX_PIXELS = 1600 ** 2 // clients shrink whatever else they send
 
-export const NOT_LOADED: PictureView = { state: 'placeholder', url: null, asking: false }
+export const NOT_LOADED: PictureView = { state: 'placeholder', url: null, motion: null, asking: false }
+
+const isBearable = ({ type, size: [width, height] }: PictureHeader) =>
+  width * height <= (type === 'gif' ? MAX_GIF_PIXELS : MAX_PIXELS)
 
 /**
  * "tile" fetches where the settings allow it, and "stored" only after a tap; both try again by themselves.
@@ -136,8 +140,10 @@ export class PictureLoader {
     const read = async () => (run === this.#run ? media.readLocal(attachment.mediaId, attachment.mime, senderId) : null)
     const stored = await (this.#mode === 'opened' ? read() : reads.run(read))
     if (run !== this.#run) return
-    if (!stored || !isPictureWithin(stored.bytes, MAX_PIXELS)) return this.#show('failed')
-    this.#showBytes(new Blob([exactBytes(stored.bytes)], { type: stored.mime }))
+    const header = stored && readPicture(stored.bytes)
+    if (!header || !isBearable(header)) return this.#show('failed')
+    const file = new Blob([exactBytes(stored.bytes)], { type: stored.mime })
+    this.#showBytes(file, header.moves ? { file, size: header.size } : null)
     this.#show('ready')
   }
 
@@ -170,10 +176,10 @@ export class PictureLoader {
     this.#context.view.update((view) => (view.state === state ? view : { ...view, state }))
   }
 
-  #showBytes(shown: Blob | null) {
+  #showBytes(shown: Blob | null, motion: Motion | null = null) {
     const view = this.#context.view.get()
     if (view.url) URL.revokeObjectURL(view.url)
     this.#shown = shown
-    this.#context.view.set({ ...view, url: shown && URL.createObjectURL(shown) })
+    this.#context.view.set({ ...view, motion, url: shown && URL.createObjectURL(shown) })
   }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { pictureSize } from '../../../../shared/media/picture-size.ts'
+import { readPicture } from '../../../../shared/media/picture-size.ts'
 
 async function painted(type: string, quality: number, colour: string) {
   const canvas = new OffscreenCanvas(300, 200)
@@ -32,6 +32,9 @@ test.each([
   picture.src = URL.createObjectURL(file)
   await new Promise((resolve) => picture.addEventListener('load', resolve))
   const bytes = new Uint8Array(await file.arrayBuffer())
-  expect(pictureSize(bytes)).toEqual([picture.naturalWidth, picture.naturalHeight])
-  expect(pictureSize(bytes.subarray(0, 12))).toBeNull()
+  expect(readPicture(bytes)).toMatchObject({
+    size: [picture.naturalWidth, picture.naturalHeight],
+    moves: file.type === 'image/gif',
+  })
+  expect(readPicture(bytes.subarray(0, 12))).toBeNull()
 })

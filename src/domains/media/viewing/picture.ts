@@ -11,10 +11,18 @@ export interface Picture {
 
 export type PictureState = MediaTileState | 'loading' | 'ready'
 
+/** What it takes to show an animated picture without its motion. */
+export interface Motion {
+  file: Blob
+  size: readonly [width: number, height: number]
+}
+
 export interface PictureView {
   state: PictureState
   /** The object URL of the stored bytes, once they were read. */
   url: string | null
+  /** Null for a picture that stands still. */
+  motion: Motion | null
   /** A request for an expired picture waits for its answer. */
   asking: boolean
 }

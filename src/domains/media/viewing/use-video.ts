@@ -1,10 +1,20 @@
 import { useEffect, useMemo } from 'react'
 import type { AttachmentDescriptor } from '../../../../shared/frames/index.ts'
+import { MAX_NOTE_BYTES } from '../../../../shared/limits.ts'
 import { isVideoMime } from '../../../../shared/media/attachments.ts'
 import { useStore } from '../../../ground/state/store.ts'
 import { OpenedVideo, type VideoSlot } from './opened-video.ts'
-import { storedBlobUrl } from './stored-blob-url.ts'
+import { storedBlob } from './stored-blob-url.ts'
 import { useStreamedAttachment } from './use-streamed-attachment.ts'
+import { largestFrame } from './video-frames.ts'
+
+const MAX_UNASKED_PIXELS = 2 ** 21 // full HD; a note has a tenth of it
+
+/** Whether the video is one that a client can have recorded, so that it may start by itself. */
+async function isModest(video: Blob): Promise<boolean> {
+  const pixels = largestFrame(new Uint8Array(await video.arrayBuffer()))
+  return pixels !== null && pixels <= MAX_UNASKED_PIXELS
+}
 
 export type Video = ReturnType<typeof useVideo>
 
@@ -14,7 +24,12 @@ export function useVideo(slot: VideoSlot, attachment: AttachmentDescriptor, send
   const { mediaId, bytes, mime } = attachment
   const opened = useMemo(() => {
     if (!media || !isVideoMime(mime)) return new OpenedVideo(slot, null)
-    return new OpenedVideo(slot, (signal) => storedBlobUrl(media, { mediaId, bytes, mime }, senderId, signal))
+    return new OpenedVideo(slot, async (signal, wasAskedFor) => {
+      if (bytes > MAX_NOTE_BYTES && !wasAskedFor()) return null
+      const video = await storedBlob(media, { mediaId, bytes, mime }, senderId, signal)
+      const mayOpen = wasAskedFor() || (await isModest(video)) || wasAskedFor()
+      return mayOpen ? URL.createObjectURL(video) : null
+    })
   }, [slot, media, mediaId, bytes, mime, senderId])
   useEffect(() => opened.start(), [opened])
   const view = useStore(opened.view)

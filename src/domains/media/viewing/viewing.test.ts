@@ -83,12 +83,12 @@ test('a picture whose stored copy was cleared while it is shown can still be sav
   expect(await after(() => local.notify('a'))).toEqual([1, 'ready'])
   stored.clear()
   expect(await loader.saveCopy('a.png')).toBe(true)
-  expect([stored.get('a')?.size, exportLocal.mock.calls]).toEqual([24, [['a', 'image/png', 'a.png']]])
+  expect([stored.get('a')?.size, exportLocal.mock.calls]).toEqual([41, [['a', 'image/png', 'a.png']]])
 })
 
 test.each([
-  [4096, 4096, 'ready'],
-  [12_000, 12_000, 'failed'],
+  [1600, 1600, 'ready'],
+  [4096, 4096, 'failed'],
 ])('a picture of %i by %i pixels is %s, however small its file', async (width, height, state) => {
   const { after, view, local, store } = await showPicture('failed', 'stored')
   store(pngStart(width, height))
@@ -169,4 +169,15 @@ test('a video that starts by itself never closes another; one that was asked for
   expect(sources()).toEqual(['blob:1', null])
   await second.open()
   expect(sources()).toEqual([null, 'blob:2'])
+})
+
+test('a video that nobody can judge waits for a tap, and is read only once until then', async () => {
+  const read = vi.fn(async (_signal: AbortSignal, wasAskedFor: () => boolean) => (wasAskedFor() ? 'blob:1' : null))
+  const video = new OpenedVideo({ holder: null }, read)
+  for (let looks = 0; looks < 2; looks++) {
+    video.openIfFree()
+    await settle()
+  }
+  expect([video.view.get(), read.mock.calls.length]).toEqual([{ src: null, opening: false, failed: false }, 1])
+  expect([await video.open(), video.view.get().src]).toEqual([true, 'blob:1'])
 })

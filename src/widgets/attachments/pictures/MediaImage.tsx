@@ -1,10 +1,11 @@
 import { useLayoutEffect, useRef } from 'react'
 import { safeFileName } from '../../../../shared/media/file-names.ts'
-import { type Picture, usePicture } from '../../../domains/media/index.ts'
+import { type Picture, useMayMove, usePicture } from '../../../domains/media/index.ts'
 import { classNames, savedBy } from '../../../ground/ui/controls/index.ts'
 import { Placeholder, Spinner } from '../parts.tsx'
 import { useSaveCopy } from '../use-save-copy.ts'
 import styles from './MediaImage.module.css'
+import { StillPicture } from './StillPicture.tsx'
 import { TileOverlay } from './TileOverlay.tsx'
 
 interface MediaImageProps extends Picture {
@@ -17,7 +18,7 @@ interface MediaImageProps extends Picture {
 
 /** One picture. It fills its positioned parent, which gives it its shape. */
 export function MediaImage({ noAutoDownload, whole, onOpen, ...picture }: MediaImageProps) {
-  const { state, url, asking, media, canRequest, act, saveCopy } = usePicture(
+  const { state, url, motion, asking, media, canRequest, act, saveCopy } = usePicture(
     picture,
     noAutoDownload ? 'stored' : 'tile',
   )
@@ -27,6 +28,7 @@ export function MediaImage({ noAutoDownload, whole, onOpen, ...picture }: MediaI
 
   // The tile holds the focus between the button that was pressed and the one that follows it.
   const tile = useRef<HTMLDivElement>(null)
+  const moves = useMayMove(tile, motion ? motion.size[0] * motion.size[1] : 0)
   useLayoutEffect(() => {
     if (document.activeElement === tile.current) tile.current?.querySelector('button')?.focus({ preventScroll: true })
   })
@@ -47,14 +49,18 @@ export function MediaImage({ noAutoDownload, whole, onOpen, ...picture }: MediaI
           aria-label={`Open image ${name}`}
           onClick={onOpen}
         >
-          <img
-            className={classNames(whole && styles.whole)}
-            src={url}
-            alt={name}
-            draggable={false}
-            loading="lazy"
-            decoding="async"
-          />
+          {motion && !moves ? (
+            <StillPicture {...motion} name={name} className={classNames(whole && styles.whole)} />
+          ) : (
+            <img
+              className={classNames(whole && styles.whole)}
+              src={url}
+              alt={name}
+              draggable={false}
+              loading="lazy"
+              decoding="async"
+            />
+          )}
         </button>
       )}
       {state === 'loading' && (
