@@ -66,6 +66,8 @@ test('the sharing switches and the time zone are the account’s', async () => {
   laptop.send({ type: 'set-scheduling-zone', zone: 'Europe/Riga' })
   await button(page, 'General').click()
   await expect(zone).toHaveValue('Europe/Riga')
+  await zone.selectOption('')
+  await expect(zone).toHaveValue('')
 })
 
 test('neither Save nor Reset takes the login to another server', async () => {

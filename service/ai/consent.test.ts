@@ -28,6 +28,32 @@ test.each<[string, (friendId: string) => Partial<AiTokenSettings>, string[]]>([
   },
 )
 
+test('"Ask me first" holds back what waits for a friend already, but not what its owner has sent', async () => {
+  const { service, ada, ben, device } = await scene()
+  const [a, b] = [await device(ada, SHOWS_AI), await device(ben, SHOWS_AI)]
+  const tool = await newTool(service, a)
+  const draftIds = async () => (await a.takeOnly('ai-drafts')).at(-1)?.drafts.map(({ id }) => id) ?? []
+  await tool.configure({ askFirst: true })
+  await tool.call('send_dm', { to: 'Ben', body: 'sent by Ada' })
+  for (const draftId of await draftIds()) a.send({ type: 'ai-draft-send', draftId })
+  await tool.configure({ askFirst: false })
+  await tool.call('send_dm', { to: 'Ben', body: 'unseen by Ada' })
+  a.send({
+    type: 'ai-token-update',
+    tokenId: tool.tokenId,
+    seq: 2,
+    caps: 1,
+    askFirst: true,
+    recipients: null,
+    places: [],
+  })
+  expect(await draftIds()).toHaveLength(1)
+
+  b.send({ type: 'set-ai-allow-all', on: true })
+  await b.take()
+  expect(service.thread(ben.id, ada.id).map(({ body }) => body)).toEqual(['sent by Ada'])
+})
+
 test('who lets every friend’s AI write gets what was held, and keeps their own "no"', async () => {
   const { service, ada, ben, eve, device } = await scene()
   service.makeFriends(ben.id, eve.id)

@@ -7,7 +7,13 @@ import { storedTable } from '../store/table.ts'
 export type Token = Frozen<AiTokenRecord & AiTokenSettings & { userId: string; secretHash: string }>
 
 /** What a token wrote. */
-export type Words = Frozen<{ tokenId: string; tokenName: string; body: string }>
+export type Words = Frozen<{
+  tokenId: string
+  tokenName: string
+  body: string
+  /** It was a draft, and its owner pressed "Send". */
+  isApproved?: boolean
+}>
 
 /** What `toUserId` decided about the AIs of `fromUserId`. It ends with their friendship. */
 export type Consent = Frozen<{

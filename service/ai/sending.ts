@@ -7,9 +7,10 @@ import { type Context, newId } from '../core/context.ts'
 import type { Caller } from '../core/peers.ts'
 import { logActivity } from './activity.ts'
 import { dmRefusal, type Outcome, refused, sendOrHold } from './consent.ts'
+import { withdrawHeld } from './held.ts'
 import { type Place, placeAt } from './places.ts'
 import { pushList, sendList } from './pushes.ts'
-import { drafts, draftsOf, type Token, type Words } from './records.ts'
+import { consentsAskedBy, drafts, draftsOf, type Token, type Words } from './records.ts'
 
 const MAX_DRAFTS = 50
 
@@ -41,6 +42,20 @@ function sendNow(ctx: Context, userId: string, target: AiDraftTarget, words: Wor
   return result
 }
 
+function addDraft(ctx: Context, userId: string, target: AiDraftTarget, { tokenId, tokenName, body }: Words) {
+  const id = newId(ctx, 'd')
+  drafts(ctx).set(id, { id, userId, target, tokenId, tokenName, body })
+  pushList(ctx, userId, 'drafts')
+}
+
+/** What waits for a friend's consent waits for its owner first, unless they have sent it already. */
+export function askOwnerFirst(ctx: Context, { id, userId }: Token): void {
+  const isMeant = ({ tokenId, isApproved }: Words) => tokenId === id && !isApproved
+  for (const { toUserId, waiting } of consentsAskedBy(ctx, userId))
+    for (const words of waiting.filter(isMeant)) addDraft(ctx, userId, { kind: 'dm', userId: toUserId }, words)
+  withdrawHeld(ctx, userId, isMeant)
+}
+
 /** The caller has checked that the token was given this target. */
 export function write(ctx: Context, token: Token, target: AiDraftTarget, body: string): Outcome {
   const { userId } = token
@@ -52,9 +67,7 @@ export function write(ctx: Context, token: Token, target: AiDraftTarget, body: s
   const refusal = refusalAt(ctx, userId, target)
   if (refusal) return refused(refusal)
   if (draftsOf(ctx, userId).length >= MAX_DRAFTS) return refused('Too many drafts are waiting for approval.')
-  const id = newId(ctx, 'd')
-  drafts(ctx).set(id, { id, userId, target, ...words })
-  pushList(ctx, userId, 'drafts')
+  addDraft(ctx, userId, target, words)
   logActivity(ctx, { userId, ...words }, 'drafted', nameOf(ctx, userId, target))
   return { outcome: 'drafted', message: 'Nothing was sent: it waits as a draft until it is approved in the app.' }
 }
@@ -74,7 +87,7 @@ export function sendDraft(ctx: Context, caller: Caller, { draftId }: { draftId: 
   // A repeated Send finds its draft gone.
   if (draft?.userId !== caller.userId) return sendList(ctx, caller, 'drafts')
   const { userId, target, tokenId, tokenName, body } = draft
-  const result = sendNow(ctx, userId, target, { tokenId, tokenName, body })
+  const result = sendNow(ctx, userId, target, { tokenId, tokenName, body, isApproved: true })
   caller.send({ type: 'ai-draft-result', draftId, ...result })
   if (result.outcome !== 'refused') dropDrafts(ctx, userId, ({ id }) => id === draftId)
 }

@@ -10,7 +10,7 @@ import { dropExpired } from './expiry.ts'
 import { withdrawHeld } from './held.ts'
 import { pushList } from './pushes.ts'
 import { type Token, tokenRecord, tokens, tokensOf } from './records.ts'
-import { dropDrafts } from './sending.ts'
+import { askOwnerFirst, dropDrafts } from './sending.ts'
 
 const MAX_TOKENS = 10
 const LIFE_MS = { day: DAY_MS, week: 7 * DAY_MS, month: 30 * DAY_MS }
@@ -58,10 +58,12 @@ const copyOf = (place: AiPlaceRef): AiPlaceRef =>
 /** People and places are stored as they are named. Whether they can be reached is checked at each use. */
 export function updateToken(ctx: Context, caller: Caller, frame: Omit<ClientFrameOf<'ai-token-update'>, 'type'>) {
   const { tokenId, seq, askFirst } = frame
-  if (tokens(ctx).get(tokenId)?.userId !== caller.userId) return refuse(caller, 'no-such-token')
+  const token = tokens(ctx).get(tokenId)
+  if (token?.userId !== caller.userId) return refuse(caller, 'no-such-token')
   const recipients = frame.recipients && [...new Set(frame.recipients)]
   const places = [...new Map(frame.places.map((place) => [aiPlaceKey(place), copyOf(place)])).values()]
   updateRow(tokens(ctx), tokenId, { caps: frame.caps & ALL_CAPS, askFirst, recipients, places })
+  if (askFirst && !token.askFirst) askOwnerFirst(ctx, token)
   // The list first: after the acknowledgement, the client builds its next change on the list.
   pushList(ctx, caller.userId, 'tokens')
   caller.send({ type: 'ai-token-updated', tokenId, seq })

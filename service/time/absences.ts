@@ -29,14 +29,14 @@ export const timeOn = (person: Person, dayKey: string, minute: number): number =
   calendarDayTs(dayKey, minute, zoneOn(person, dayKey))
 
 /** Leave is asked for up to a Friday, and sickness lasts until the Sunday: free days at the ends would tell which. */
-function withoutFreeEnds(person: Person, range: DayRange): DayRange[] {
+export function withoutFreeEnds(person: Person, range: DayRange): DayRange[] {
   const days = daysIn(range)
   const isWorked = (day: string) => Boolean(plannedHours(person, day)?.length)
   const [fromDay, toDay] = [days.find(isWorked), days.findLast(isWorked)]
   return fromDay && toDay ? [{ fromDay, toDay }] : []
 }
 
-function joined(ranges: readonly DayRange[]): DayRange[] {
+export function joined(ranges: readonly DayRange[]): DayRange[] {
   const runs: DayRange[] = []
   for (const { fromDay, toDay } of ranges.toSorted((a, b) => compareDays(a.fromDay, b.fromDay))) {
     const last = runs.at(-1)

@@ -5,6 +5,7 @@ import { dayCount } from '../../shared/time/calendar-days.ts'
 import { leaveYearOfDay } from '../../shared/time/leave/window.ts'
 import { LEAVE_DECISION_DAYS } from '../../shared/time/limits.ts'
 import { requestAgeDays } from '../../shared/time/requests.ts'
+import { isSickReportOpen } from '../../shared/time/sick.ts'
 import { calendarDayInZone } from '../../shared/time/zones.ts'
 import { accessesOf, holdsAny } from '../communities/access.ts'
 import { type Community, membersOf } from '../communities/records.ts'
@@ -37,8 +38,13 @@ const sentNotices = personRows(storedTable<Who & { key: string; sentAt: number }
 
 function startNewDay(ctx: Context, who: Who) {
   const person = personOf(ctx, who)
-  const open = sickReports.of(ctx, who).find(({ recoveredDay }) => !recoveredDay)
-  if (open) refundSickDays(ctx, person, sickRange(open, person.today))
+  for (const report of sickReports.of(ctx, who).filter(isSickReportOpen)) {
+    const { id, stopsBefore, createdAt } = report
+    // Forgotten days were open only so that their own first day back could be entered.
+    if (stopsBefore && calendarDayInZone(createdAt, person.zone) < person.today)
+      sickReports.set(ctx, id, { ...report, recoveredDay: stopsBefore })
+    else refundSickDays(ctx, person, sickRange(report, person.today))
+  }
 }
 
 export function catchUp(ctx: Context, community: Community): void {

@@ -90,9 +90,11 @@ export function sickRange(report: SickReport, today: string): DayRange {
 
 /** With the days that are only expected. Leave is known ahead, so without them sickness would stand out. */
 export function expectedSickRange(report: SickReport, today: string): DayRange {
-  const { fromDay, expectedBackDay } = report
-  if (sickUntil(report) || !expectedBackDay || expectedBackDay <= today) return sickRange(report, today)
-  return { fromDay, toDay: addCalendarDays(expectedBackDay, -1) }
+  const { expectedBackDay, lastExpectedDay = expectedBackDay && addCalendarDays(expectedBackDay, -1) } = report
+  const range = sickRange(report, today)
+  return sickUntil(report) || !lastExpectedDay || lastExpectedDay <= today
+    ? range
+    : { ...range, toDay: lastExpectedDay }
 }
 
 export const daysIn = ({ fromDay, toDay }: DayRange): string[] => calendarDaysOf(fromDay, toDay)

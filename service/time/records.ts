@@ -111,6 +111,8 @@ export const approvedLeaveOf = (ctx: Context, who: Who): LeaveRequest[] =>
 export interface SickReport extends Omit<SickReportRecord, 'steps' | 'minutes'>, Who {
   /** The first day of the later report before which this one was added. */
   stopsBefore?: string
+  /** The last working day before the expected return. Hours that are planned after it hold, as they do after leave. */
+  lastExpectedDay?: string
   createdAt: number
   doneWeeks: readonly number[]
 }

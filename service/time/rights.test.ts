@@ -103,14 +103,18 @@ test('HR is refused every write on itself and on an equal rank, and nothing chan
   const every = PERM.MANAGE_LEAVE | PERM.APPROVE_LEAVE | PERM.MANAGE_SCHEDULE | PERM.APPROVE_SCHEDULE
   s.service.createRole(s.communityId, { name: 'Equals', permissions: every, memberIds: [s.cy.id, s.dee.id] })
   const writes = writesOn(s, s.cy.id)
+  s.service.sendTimeFrame(s.cy.id, { type: 'sick-report', communityId: s.communityId, fromDay: '2026-01-05' })
+  const reportId = s.service.sickReports(s.communityId, s.cy.id)[0]?.id ?? ''
   const [self, equal, owner] = [await s.at(s.cy), await s.at(s.dee), await s.at(s.ada)]
   for (const [frame, error] of writes) {
     expect(await equal.refusal(frame), frame.type).toMatch(error)
     expect(await self.refusal(frame), frame.type).toBeDefined()
   }
-  expect(await equal.refusal({ type: 'sick-report', userId: s.cy.id, fromDay: '2026-01-05' })).toBe(
-    TIME_REFUSALS.reportSickRank,
-  )
+  for (const frame of [
+    { type: 'sick-report', userId: s.cy.id, fromDay: '2026-01-05' },
+    { type: 'sick-recovered', reportId, recoveredDay: '2026-01-06' },
+  ] as const)
+    expect(await equal.refusal(frame), frame.type).toBe(TIME_REFUSALS.reportSickRank)
   expect(await equal.ask({ type: 'leave-request-list-req', scope: 'pending' })).toMatchObject([{ requests: [] }])
   expect(await owner.take()).toEqual([])
 })

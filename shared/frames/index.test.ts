@@ -47,6 +47,11 @@ test.each([
   expect(read(frame)).toStrictEqual(sound)
 })
 
+test('people who share a name are all listed', () => {
+  const bans = ['bea', 'bo'].map((userId) => ({ userId, displayName: 'Bea', createdAt: 5, expiresAt: null }))
+  expect(read({ type: 'community-bans', communityId: 'yard', bans })).toMatchObject({ bans })
+})
+
 test('a secret message keeps its envelope, so that it is never taken for a plain one', () => {
   const envelope = { v: 2, ct: 'sealed' }
   expect(read(dm({ body: undefined, envelope }))).toStrictEqual(dm({ body: '', envelope }))

@@ -91,6 +91,11 @@ describe("on the device's clock", () => {
     expect(daySpanKeys(local('2026-03-02T22:00'), local(end))).toHaveLength(count)
   })
 
+  test('a month grid holds the first of its month, also when that is a Sunday', () => {
+    const firstWeek = monthGridDays(local('2026-03-15T12:00')).slice(0, 7)
+    expect([firstWeek[0], firstWeek[6]].map((day) => dayKey(day ?? 0))).toEqual(['2026-02-23', '2026-03-01'])
+  })
+
   test('a month grid has every day once, also where a midnight is skipped', () => {
     vi.stubEnv('TZ', 'America/Santiago')
     const days = monthGridDays(local('2026-09-15T12:00')).map(dayKey)

@@ -19,10 +19,11 @@ import { changePerson } from '../changes.ts'
 import { copyBlocks, day, dayBlocks, list } from '../checks.ts'
 import { inCompany } from '../guard.ts'
 import { changesPrice, fingerprintOf, repricingsOf, storeRepricings, yearImpactsOf } from '../leave/reprice.ts'
-import { compareDays, type Person, personOf, plannedHours, standardHours } from '../person.ts'
+import { compareDays, type Person, personOf, standardHours } from '../person.ts'
 import { calendars, contracts, plannedDays, ruleSets } from '../records.ts'
 import { type Asker, type Colleague, colleaguesIn, mayWrite, readingMember, writingMember } from '../rights.ts'
 import { keyOf, whoOf } from '../tables.ts'
+import { lostDay, repricedTimeOff, sicknessAsLeave } from './told-as-leave.ts'
 import { contractsFrame } from './views.ts'
 
 const { MANAGE_SCHEDULE, MANAGE_LEAVE } = PERM
@@ -59,7 +60,8 @@ function contractFrom(body: ScheduleBody, replaced: ScheduleRecord | undefined):
 }
 
 /** What a change would do, or the text of its refusal. Nothing is stored. */
-function planOf(ctx: Context, person: Person, change: ScheduleChange) {
+function planOf(ctx: Context, asker: Asker, member: Colleague, change: ScheduleChange) {
+  const person = personOf(ctx, member)
   const old = person.schedules.find((contract) =>
     change.kind === 'set' ? contract.effectiveFrom === change.effectiveFrom : contract.id === change.scheduleId,
   )
@@ -80,33 +82,34 @@ function planOf(ctx: Context, person: Person, change: ScheduleChange) {
   const after = { ...changed, planned: new Map([...person.planned].filter(([dayKey]) => !resets.includes(dayKey))) }
 
   const repricings = repricingsOf(ctx, after)
-  const lost = repricings
-    .flatMap(({ before }) => before.days)
-    .find(({ dayKey, minutes }) => minutes > 0 && !plannedHours(after, dayKey))
-  if (lost) return TIME_REFUSALS.contractUnpricesLeave(lost.dayKey)
+  const sickness = sicknessAsLeave(ctx, asker, person)
+  const lost = lostDay(person, after, repricings, sickness)
+  if (lost) return TIME_REFUSALS.contractUnpricesLeave(lost)
   const repriced = repricings.filter(changesPrice)
-  return { old, added, resets, repricings, repriced, fingerprint: fingerprintOf(repricings, resets) }
+  /** What this asker can't re-price. */
+  const closed = mayWrite(asker, member, MANAGE_LEAVE) ? [] : repricedTimeOff(person, after, repriced, sickness)
+  return { old, added, resets, repricings, repriced, closed, fingerprint: fingerprintOf(repricings, resets) }
 }
 
 const sendImpact = writingMember<Asked<'member-schedule-impact-req'>>(
   MANAGE_SCHEDULE,
   TIME_REFUSALS.setScheduleRank,
   (ctx, asker, member, { change, nonce }) => {
-    const plan = planOf(ctx, personOf(ctx, member), change)
+    const plan = planOf(ctx, asker, member, change)
     const head = { type: 'member-schedule-impact', ...whoOf(member), nonce } as const
     if (typeof plan === 'string') return void asker.reply({ ...head, requests: [], refusal: plan })
-    const { repriced, resets, fingerprint } = plan
-    const needsLeave = repriced.length > 0 && !mayWrite(asker, member, MANAGE_LEAVE)
+    const { repriced, closed, resets, fingerprint } = plan
     const mayApply = (other: Colleague) => [MANAGE_SCHEDULE, MANAGE_LEAVE].every((bit) => mayWrite(other, member, bit))
-    // Someone who doesn't manage this member's leave learns its days, which they see anyway, and not its figures.
-    const requests = repriced.map(({ before: { id, fromDay, toDay, minutes, deducts }, after }) => ({
-      ...{ id, fromDay, toDay },
-      ...(!needsLeave && { oldMinutes: minutes, newMinutes: after.minutes, deducts }),
-    }))
-    const told = needsLeave
-      ? { needsLeave, applierIds: colleaguesIn(ctx, asker).flatMap((other) => (mayApply(other) ? other.userId : [])) }
-      : { years: yearImpactsOf(repriced), fingerprint }
-    asker.reply({ ...head, requests, flexResets: resets.length, ...told })
+    if (closed.length > 0) {
+      // Someone who doesn't manage this member's leave learns its days, which they see anyway, and not its figures.
+      const applierIds = colleaguesIn(ctx, asker).flatMap((other) => (mayApply(other) ? other.userId : []))
+      return void asker.reply({ ...head, requests: closed, flexResets: resets.length, needsLeave: true, applierIds })
+    }
+    const requests = repriced.map(({ before, after }) => {
+      const { id, fromDay, toDay, minutes: oldMinutes, deducts } = before
+      return { id, fromDay, toDay, oldMinutes, newMinutes: after.minutes, deducts }
+    })
+    asker.reply({ ...head, requests, flexResets: resets.length, years: yearImpactsOf(repriced), fingerprint })
   },
 )
 
@@ -115,13 +118,12 @@ const termsOf = ({ effectiveFrom, contractedWeeklyMinutes }: ScheduleBody) =>
   `from ${effectiveFrom} · ${formatMinutes(contractedWeeklyMinutes)} a week`
 
 function apply(ctx: Context, asker: Asker, member: Colleague, change: ScheduleChange, fingerprint?: string) {
-  const plan = planOf(ctx, personOf(ctx, member), change)
+  const plan = planOf(ctx, asker, member, change)
   if (typeof plan === 'string') return plan
-  const { old, added, resets, repricings, repriced } = plan
-  if (repriced.length > 0) {
-    if (!mayWrite(asker, member, MANAGE_LEAVE)) return TIME_REFUSALS.contractRepriceNeedsLeave(repriced.length)
-    if (!fingerprint && ctx.settings.features.scheduleImpact) return TIME_REFUSALS.contractImpactUnseen
-  }
+  const { old, added, resets, repricings, repriced, closed } = plan
+  if (closed.length > 0) return TIME_REFUSALS.contractRepriceNeedsLeave(closed.length)
+  if (repriced.length > 0 && !fingerprint && ctx.settings.features.scheduleImpact)
+    return TIME_REFUSALS.contractImpactUnseen
   if (fingerprint && fingerprint !== plan.fingerprint) return TIME_REFUSALS.contractImpactStale
 
   const target = personAsTarget(ctx, member.userId)

@@ -23,8 +23,8 @@ import { type Context, newId } from '../../core/context.ts'
 import { absencesOf } from '../absences.ts'
 import { copyBlocks, dayBlocks, list } from '../checks.ts'
 import { horizonOf } from '../company.ts'
-import { deviationsFor, type Person, plannedHours, standardHours } from '../person.ts'
-import { approvedLeaveOf, corrections, plannedDays } from '../records.ts'
+import { deviationsFor, type Person, plannedHours, sickRange, standardHours } from '../person.ts'
+import { approvedLeaveOf, corrections, plannedDays, sickReports } from '../records.ts'
 import type { Colleague } from '../rights.ts'
 import { keyOf, whoOf } from '../tables.ts'
 import { rulesFrame } from './views.ts'
@@ -44,12 +44,19 @@ export function changesOf(person: Person, writes: readonly DayWrite[]): DayChang
 }
 
 /** No change may touch time off, nor make a working day of a free one inside leave. */
-export function timeOffRefusal(ctx: Context, actorId: string, person: Person, changes: readonly DayChange[]) {
-  const isOwn = actorId === person.userId
-  const deviations = deviationsFor(ctx, actorId, person)
+export function timeOffRefusal(
+  ctx: Context,
+  readerId: string,
+  person: Person,
+  changes: readonly DayChange[],
+  coveredText = TIME_REFUSALS.dayCoveredByLeave,
+) {
+  const isOwn = readerId === person.userId
+  const deviations = deviationsFor(ctx, readerId, person)
   const covered = changes.find(({ dayKey }) => deviations.get(dayKey)?.source === 'leave')
-  if (covered) return (isOwn ? TIME_REFUSALS.ownDayCoveredByLeave : TIME_REFUSALS.dayCoveredByLeave)(covered.dayKey)
-  const away = [...approvedLeaveOf(ctx, person), ...(isOwn ? [] : absencesOf(ctx, person))]
+  if (covered) return coveredText(covered.dayKey)
+  const sick = sickReports.of(ctx, person).map((report) => sickRange(report, person.today))
+  const away = [...approvedLeaveOf(ctx, person), ...(isOwn ? [] : [...sick, ...absencesOf(ctx, person)])]
   const inside = changes.find(({ dayKey, to }) => to.length > 0 && away.some((range) => rangeHolds(range, dayKey)))
   return inside && TIME_REFUSALS.dayInsideLeave(inside.dayKey)
 }
@@ -74,7 +81,7 @@ function ownDaysRefusal(ctx: Context, member: Colleague, person: Person, changes
     return 'You have no working schedule on that day, so there is nothing to change there.'
   const long = overlongDay(changes, person.today)
   return (
-    timeOffRefusal(ctx, person.userId, person, changes) ??
+    timeOffRefusal(ctx, person.userId, person, changes, TIME_REFUSALS.ownDayCoveredByLeave) ??
     validateNeutral(changes) ??
     (long && TIME_REFUSALS.dayTooLong(long))
   )

@@ -17,7 +17,7 @@ import { notifyDeciders, notifyOutcome } from '../deciders.ts'
 import { inCompany } from '../guard.ts'
 import { type Person, personOf, plannedHours, standardHours } from '../person.ts'
 import { type HoursRequest, hoursRequests } from '../records.ts'
-import { type Asker, colleagueOf, mayDecide, type TimeAction } from '../rights.ts'
+import { colleagueOf, mayDecide, type TimeAction } from '../rights.ts'
 import { whoOf } from '../tables.ts'
 import { dayWrites, planOwnChange, storeDay, timeOffRefusal } from './day-writes.ts'
 import { hoursQueueFrame, ownHoursRequestsFrame } from './views.ts'
@@ -58,10 +58,11 @@ const ask: TimeAction<Asked<'schedule-change-request'>> = (ctx, asker, { changes
   notifyDeciders(ctx, { ...request, state: 'pending' })
 }
 
-function approvalRefusal(ctx: Context, asker: Asker, person: Person, { changes }: HoursRequest) {
+function approvalRefusal(ctx: Context, person: Person, { changes }: HoursRequest) {
   const moved = changes.find(({ dayKey, from }) => !sameWorkingTime(from, plannedHours(person, dayKey) ?? []))
   return (
-    timeOffRefusal(ctx, asker.userId, person, changes) ??
+    // By the member's own days, as it was asked for: others are shown leave where a return is only expected.
+    timeOffRefusal(ctx, person.userId, person, changes) ??
     (moved &&
       `The hours of ${moved.dayKey} have changed since this was asked for. Decline it, so that it can be asked for anew.`)
   )
@@ -77,7 +78,7 @@ const decide: TimeAction<Asked<'schedule-change-decide'>> = (ctx, asker, { reque
   const refusal =
     transitionRefusal(request.state, approve ? 'approve' : 'decline') ??
     noteRefusal(note) ??
-    (approve ? approvalRefusal(ctx, asker, person, request) : undefined)
+    (approve ? approvalRefusal(ctx, person, request) : undefined)
   if (refusal) return refusal
 
   const fields = { decidedBy: asker.userId, decidedAt: ctx.clock.now(), decisionNote: noteOf(note) }

@@ -28,7 +28,16 @@ test('statutory hours are used first, and extra hours keep their own term over t
     { kind: 'extra', minutes: 20, expiresOn: '2028-01-01' },
   ])
   const next = rollOver(spendYear(carried, { leaveYear: '2026', payouts: [], charges: [] }), POLICY)
-  expect(next.lots).toEqual([{ kind: 'extra', fromYear: '2025', minutes: 20, expiresOn: '2028-01-01' }])
+  expect(next.lots).toMatchObject([{ kind: 'extra', fromYear: '2025', minutes: 20, expiresOn: '2028-01-01' }])
+})
+
+test('leave that is given back once its hours have expired can be used again, whichever batches had paid for it', () => {
+  const returned = Array.from({ length: 6 }, () => ({ dayKey: '2027-05-03', minutes: 20 }))
+  const charges = [{ dayKey: '2026-12-01', minutes: 0, pot: 'carried', returned } as const]
+  const figures = { leaveYear: '2026', entitlement: { minutes: 50 }, payouts: [], charges }
+  const carried = rollOver(spendYear(rollOver(yearWith(0), POLICY), figures), { ...POLICY, expiryMonths: 3 })
+  expect(carried.lots).toMatchObject([{ fromYear: '2026', minutes: 30 }])
+  expect(sumOf(carried.late, ({ minutes }) => minutes)).toBe(120)
 })
 
 test('no minute is lost or made: what was given is taken, paid out, expired, capped or carried on', () => {

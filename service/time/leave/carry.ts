@@ -9,6 +9,8 @@ import { compareDays } from '../person.ts'
 interface Lot extends Pick<CarriedBatch, 'kind' | 'fromYear'> {
   minutes: number
   expiresOn: string | null
+  /** What of it was charged and given back, and when. */
+  cameBack: readonly OnDay[]
 }
 
 /** What a year starts with. */
@@ -76,6 +78,20 @@ export function takeFrom<Row extends Minutes>(lots: readonly Row[], minutes: num
   })
 }
 
+/** Takes out what came back only after it had expired there. It could never be used, so it goes to the year's own hours. */
+function withoutLate(lots: readonly Lot[]) {
+  const late = lots.map((lot) => {
+    const rows = lot.cameBack.filter(({ dayKey }) => hasExpired(lot, dayKey))
+    return takeFrom(rows, Math.max(0, minutesOf(rows) - lot.minutes))
+  })
+  const kept = lots.map((lot, at) => ({
+    ...lot,
+    minutes: lot.minutes - minutesOf(late[at] ?? []),
+    cameBack: lot.cameBack.filter(({ dayKey }) => !hasExpired(lot, dayKey)),
+  }))
+  return { lots: kept, late: late.flat() }
+}
+
 /** Payouts go first: the money has left, while leave can still come from the year's own hours. */
 export function spendYear(carried: Carried, figures: YearFigures): SpentYear {
   let { lots } = carried
@@ -88,24 +104,28 @@ export function spendYear(carried: Carried, figures: YearFigures): SpentYear {
     lots = takeFrom(lots, minutes, dayKey)
   }
   for (const { dayKey, minutes, pot, returned = [] } of figures.charges) {
-    const splitNow = (charged: number) =>
-      splitLeaveCharge(charged, pot, { carried: minutesOf(usableOn(lots, dayKey)), year: yearMinutes })
-    const split = splitNow(minutes)
+    const splitFrom = (from: readonly Lot[], year: number, charged: number) =>
+      splitLeaveCharge(charged, pot, { carried: minutesOf(usableOn(from, dayKey)), year })
+    const split = splitFrom(lots, yearMinutes, minutes)
     lots = takeFrom(lots, split.carried, dayKey)
     takenMinutes += split.carried
     yearMinutes -= split.year
-    // What came back after its lot had expired could never be used there, so it goes to the year's own hours.
+
+    // Charging what came back once more tells what had paid for it.
+    let [rest, restOfYear] = [lots, yearMinutes]
     for (const back of returned) {
-      const splitBack = splitNow(back.minutes)
-      const others = takeFrom(lots, splitBack.carried, dayKey)
-      const left = lots.map((lot, at) => (hasExpired(lot, back.dayKey) ? (others[at] ?? lot) : lot))
-      const moved = minutesOf(lots) - minutesOf(left)
-      yearMinutes += moved
-      lots = left
-      cameBack.push({ dayKey: back.dayKey, minutes: splitBack.year + moved })
+      const again = splitFrom(rest, restOfYear, back.minutes)
+      const [before, after] = [rest, takeFrom(rest, again.carried, dayKey)]
+      const paid = (at: number) => (before[at]?.minutes ?? 0) - (after[at]?.minutes ?? 0)
+      lots = lots.map((lot, at) => ({ ...lot, cameBack: [...lot.cameBack, { ...back, minutes: paid(at) }] }))
+      cameBack.push({ ...back, minutes: again.year })
+      rest = after
+      restOfYear -= again.year
     }
   }
-  return { ...figures, carried, lots, takenMinutes, owedMinutes, yearMinutes, cameBack }
+  const { late, lots: left } = withoutLate(lots)
+  yearMinutes += minutesOf(late)
+  return { ...figures, carried, lots: left, takenMinutes, owedMinutes, yearMinutes, cameBack: [...cameBack, ...late] }
 }
 
 /** The day that lies so many months after the end of a year. */
@@ -115,22 +135,22 @@ export const monthsAfter = (leaveYear: string, months: number | null | undefined
 export const firstDayAfter = (leaveYear: string): string => `${Number(leaveYear) + 1}-01-01`
 
 /** The statutory part is used first. A year without an entitlement leaves nothing, and owes nothing. */
-function ownLots({ leaveYear: fromYear, entitlement, yearMinutes }: SpentYear, policy: LeaveCarryPolicy): Lot[] {
+function ownLots(year: SpentYear, policy: LeaveCarryPolicy): Lot[] {
+  const { leaveYear: fromYear, entitlement, yearMinutes } = year
   if (!entitlement || yearMinutes <= 0) return []
   const extra = Math.min(yearMinutes, entitlement.minutes - (entitlement.statutoryMinutes ?? entitlement.minutes))
+  const statutory = yearMinutes - extra
+  const expiresOn = monthsAfter(fromYear, policy.extraExpiryMonths)
+  // What is used first comes back last.
+  const cameBack = year.cameBack.toSorted((a, b) => compareDays(a.dayKey, b.dayKey))
+  const earlier = takeFrom(cameBack.toReversed(), statutory)
   return [
-    { kind: 'statutory', fromYear, minutes: yearMinutes - extra, expiresOn: null },
-    { kind: 'extra', fromYear, minutes: extra, expiresOn: monthsAfter(fromYear, policy.extraExpiryMonths) },
+    { kind: 'statutory', fromYear, minutes: statutory, expiresOn: null, cameBack },
+    { kind: 'extra', fromYear, minutes: extra, expiresOn, cameBack: earlier },
   ]
 }
 
 const byExpiry = (a: Lot, b: Lot) => compareDays(a.expiresOn ?? 'never', b.expiresOn ?? 'never')
-
-/** What would have expired in this lot before it came back. */
-function lateFor(lot: Lot, cameBack: readonly OnDay[]): OnDay[] {
-  const late = cameBack.filter(({ dayKey }) => hasExpired(lot, dayKey))
-  return takeFrom(late, Math.max(0, minutesOf(late) - lot.minutes))
-}
 
 /** Extra hours keep the term with which they were first carried; statutory hours get that of each year end. */
 export function rollOver(year: SpentYear, policy: LeaveCarryPolicy): Carried {
@@ -144,10 +164,7 @@ export function rollOver(year: SpentYear, policy: LeaveCarryPolicy): Carried {
   if (!policy.enabled) return { ...NOTHING_CARRIED, notCarriedMinutes: inMinutes > 0 ? inMinutes : undefined }
   if (inMinutes <= 0) return { ...NOTHING_CARRIED, inMinutes: policy.deficit ? inMinutes : 0 }
   const cappedMinutes = Math.max(0, inMinutes - (policy.capMinutes ?? Infinity))
-  const lots = takeFrom(left, over + cappedMinutes)
-  const own = lots.find(({ kind, fromYear }) => kind === 'statutory' && fromYear === year.leaveYear)
-  const late = own ? lateFor(own, year.cameBack) : []
-  if (own) own.minutes -= minutesOf(late)
+  const { lots, late } = withoutLate(takeFrom(left, over + cappedMinutes))
   return { lots: lots.filter(({ minutes }) => minutes > 0), late, inMinutes, cappedMinutes }
 }
 

@@ -290,6 +290,7 @@ test('payroll keeps what was charged apart from what was free, when a type was s
   const hr = await at(hana)
   service.grantLeave(communityId, cy.id, { ...on('2026-01-12', '2026-01-13'), typeId })
   await hr.ask({ type: 'leave-type-set', typeId, name: 'Care leave', deductsFromBalance: true })
+  expect(service.auditLog(communityId)[0]?.detail).toBe('Care leave · renamed from Unpaid leave · now deducts')
   service.grantLeave(communityId, cy.id, { ...on('2026-01-19'), typeId })
   const payroll = lastOf(await hr.ask({ type: 'leave-payroll-req', leaveYear: '2026' }), 'leave-payroll')
   const { byType = [] } = payroll?.rows.find(({ userId }) => userId === cy.id) ?? {}

@@ -11,7 +11,7 @@ import {
 } from '../../../shared/time/limits.ts'
 import { isWholeBetween } from '../../../shared/time/numbers.ts'
 import { type Asked, nameOf } from '../../communities/actors.ts'
-import { audit } from '../../communities/audit.ts'
+import { audit, detailOf } from '../../communities/audit.ts'
 import { IN_COMMUNITY } from '../../communities/checks.ts'
 import { REFUSALS } from '../../communities/refusals.ts'
 import { flag, id, optional, orNull, text } from '../../core/check.ts'
@@ -42,17 +42,27 @@ const liveTypes = (ctx: Context, company: OfCompany) =>
 function storeType(ctx: Context, asker: Asker, type: LeaveTypeRecord, detail: string) {
   changePeople(ctx, asker, [], () => leaveTypes.set(ctx, type.id, { ...type, communityId: asker.communityId }))
   tellEveryone(ctx, asker.communityId, typesFrame(ctx, asker))
-  audit(ctx, asker, 'leave.type', {}, detail)
+  if (detail) audit(ctx, asker, 'leave.type', {}, detail)
+}
+
+function changesOf(before: LeaveTypeRecord, { name, deductsFromBalance }: LeaveTypeRecord) {
+  const moved = detailOf(
+    name !== before.name && `renamed from ${before.name}`,
+    deductsFromBalance !== before.deductsFromBalance && (deductsFromBalance ? 'now deducts' : 'no longer deducts'),
+  )
+  return moved && detailOf(name, moved)
 }
 
 const setType: TimeAction<Asked<'leave-type-set'>> = (ctx, asker, { typeId, deductsFromBalance, ...asked }) => {
   const [name, live] = [nameOf(asked.name, MAX_LEAVE_TYPE_NAME_LEN), liveTypes(ctx, asker)]
-  const others = live.filter((type) => type.id !== typeId)
-  if (typeId !== undefined && others.length === live.length) return NO_TYPE
+  const before = live.find((type) => type.id === typeId)
+  const others = live.filter((type) => type !== before)
+  if (typeId !== undefined && !before) return NO_TYPE
   if (!name) return badName(MAX_LEAVE_TYPE_NAME_LEN)
   if (others.some((type) => sameName(type.name, name))) return 'There is already a leave type with that name.'
   if (others.length >= MAX_LIVE_TYPES) return `A company can have at most ${MAX_LIVE_TYPES} leave types.`
-  storeType(ctx, asker, { id: typeId ?? newId(ctx, 'lt'), name, deductsFromBalance }, name)
+  const type = { id: typeId ?? newId(ctx, 'lt'), name, deductsFromBalance }
+  storeType(ctx, asker, type, before ? changesOf(before, type) : `added ${name}`)
 }
 
 const archiveType: TimeAction<{ typeId: string }> = (ctx, asker, { typeId }) => {

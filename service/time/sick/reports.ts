@@ -1,6 +1,7 @@
 // Reporting sick and back, and following a sickness up. No reason is ever asked for.
 import { PERM } from '../../../shared/permissions.ts'
 import { writeOnSubject } from '../../../shared/time/abilities.ts'
+import { addCalendarDays } from '../../../shared/time/calendar-days.ts'
 import { leaveYearOfDay } from '../../../shared/time/leave/window.ts'
 import { TIME_REFUSALS } from '../../../shared/time/refusals.ts'
 import {
@@ -23,7 +24,7 @@ import { number } from '../checks.ts'
 import { notify } from '../deciders.ts'
 import { inCompany } from '../guard.ts'
 import { refundSickDays } from '../leave/ledger.ts'
-import { type Person, personOf } from '../person.ts'
+import { daysIn, type Person, personOf, plannedHours } from '../person.ts'
 import { ledger, type SickReport, sickReports } from '../records.ts'
 import { type Asker, type Colleague, colleagueOf, refusalOf, type TimeAction, writingMember } from '../rights.ts'
 import { keyOf, whoOf } from '../tables.ts'
@@ -78,11 +79,14 @@ const reportSick: TimeAction<Asked<'sick-report'>> = (ctx, asker, asked) => {
   const refusal = rightRefusal(asker, member) ?? newReportRefusal(ctx, person, asked)
   if (refusal) return refusal
 
-  const later = sickReports.of(ctx, person).map(({ fromDay }) => fromDay)
+  const { fromDay, expectedBackDay } = asked
+  const later = sickReports.of(ctx, person).map((report) => report.fromDay)
+  const expected = expectedBackDay ? daysIn({ fromDay, toDay: addCalendarDays(expectedBackDay, -1) }) : []
   const days = {
-    fromDay: asked.fromDay,
-    expectedBackDay: asked.expectedBackDay || undefined,
-    stopsBefore: later.filter((day) => day > asked.fromDay).sort()[0],
+    fromDay,
+    expectedBackDay: expectedBackDay || undefined,
+    lastExpectedDay: expected.findLast((day) => plannedHours(person, day)?.length) ?? expected[0],
+    stopsBefore: later.filter((day) => day > fromDay).sort()[0],
   }
   const made = { id: newId(ctx, 'sr'), reportedBy: asker.userId, createdAt: ctx.clock.now(), doneWeeks: [] }
   madeToday(ctx).set(keyOf(person), { today: person.today, count: countToday(ctx, person) + 1 })

@@ -21,8 +21,8 @@ import { keyOf, type OfCompany, type Who, whoOf } from '../tables.ts'
 export const HANDLES_LEAVE = PERM.APPROVE_LEAVE | PERM.MANAGE_LEAVE
 
 function recordOf(report: SickReport): SickReportRecord {
-  const { communityId: _, createdAt: __, doneWeeks: ___, stopsBefore: ____, ...record } = report
-  return record
+  const { id, userId, fromDay, expectedBackDay, recoveredDay, reportedBy, ackedBy } = report
+  return { id, userId, fromDay, expectedBackDay, recoveredDay, reportedBy, ackedBy }
 }
 
 const newestFirst = (reports: SickReport[]) => reports.sort((a, b) => compareDays(b.fromDay, a.fromDay))

@@ -141,6 +141,16 @@ test.each([
   expect(s.onEventRoom).toHaveBeenCalledTimes(times)
 })
 
+test('a room opens only for a Join that was pressed here, and once for each press', async () => {
+  const s = setUp()
+  s.hear(ROOM)
+  void s.joinCommunityEvent('a', 'e')
+  s.hear({ ...ROOM, eventId: 'other' })
+  expect(s.onEventRoom).not.toHaveBeenCalled()
+  s.hear(ROOM, { ...ROOM, roomId: 'another' })
+  expect(s.onEventRoom.mock.calls).toEqual([['a', 'e', 'r']])
+})
+
 test.each([
   ['first', 'second'],
   ['second', 'first'],

@@ -8,7 +8,7 @@ const NO_ANSWER_CHECK_LIST =
   'No answer from the server yet. It may still have saved — check the list before trying again.'
 
 interface ListWrite extends NonceWrite {
-  /** Busy or offline. Queued offline, a setting would land up to a day later, over a colleague's newer one. */
+  /** Busy or offline. Company settings never wait for a connection: they would undo a colleague's newer ones. */
   locked: boolean
 }
 

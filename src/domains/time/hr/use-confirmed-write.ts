@@ -35,7 +35,7 @@ export function useConfirmedWrite<Stored, Target>(options: ConfirmedWriteOptions
   const arrived = saving !== null && current !== saving.before && landed(current, saving.target)
   useLayoutEffect(() => void (arrived && end('saved')), [arrived, end])
 
-  // Queued offline, a setting would land up to a day later, over a colleague's newer one.
+  // Company settings never wait for a connection: they would undo a colleague's newer ones.
   const locked = saving !== null || !online
   const start = useStable((target: Target) => {
     if (locked) return

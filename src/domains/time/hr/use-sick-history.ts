@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import type { CommunityRecord, LeaveSetupRow } from '../../../../shared/frames/index.ts'
-import { useLoadTimeout } from '../reads.ts'
+import { useAsking } from '../../../ground/gateway/reask.ts'
 import { useSickReports } from '../sick-reports.ts'
 import { useTimeApi } from '../sync.ts'
 
@@ -8,18 +8,16 @@ import { useTimeApi } from '../sync.ts'
 export function useSickHistory(community: CommunityRecord, { userId, sick }: LeaveSetupRow) {
   const communityId = community.id
   const history = useTimeApi((api) => api.sickHistory[communityId]?.[userId])
-  const { askTime, connection } = useTimeApi(({ askTime, connection }) => ({ askTime, connection }))
+  const askTime = useTimeApi((api) => api.askTime)
   const open = useSickReports(community).open.filter((report) => report.userId === userId)
-  const [retries, setRetries] = useState(0)
+  const cause = [userId, sick?.usedMinutes, ...open.flatMap(({ id, recoveredDay }) => [id, recoveredDay])].join('|')
 
-  const cause = [connection, retries, sick?.usedMinutes, open.map(({ id, recoveredDay }) => [id, recoveredDay])].join(
-    '|',
-  )
-  const [asked, setAsked] = useState({ cause, before: history })
-  if (asked.cause !== cause) setAsked({ cause, before: history })
-  useEffect(
-    () => void (cause && askTime({ type: 'sick-member-reports-req', communityId, userId }, true)),
-    [cause, askTime, communityId, userId],
-  )
-  return { history, failed: useLoadTimeout(history === asked.before, cause), retry: () => setRetries(retries + 1) }
+  /** Every answer is a new list. */
+  const [before, setBefore] = useState(history)
+  const ask = () => {
+    setBefore(history)
+    askTime({ type: 'sick-member-reports-req', communityId, userId }, true)
+  }
+  const { timedOut, retry } = useAsking(cause, ask, history === before)
+  return { history, failed: timedOut, retry }
 }

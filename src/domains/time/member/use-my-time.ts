@@ -11,12 +11,13 @@ import { isLeaveYear, leaveWindow, leaveYearOfDay } from '../../../../shared/tim
 import { MAX_DEVIATION_RANGE_DAYS, SCHEDULE_HORIZON_DEFAULT_DAYS } from '../../../../shared/time/limits.ts'
 import { describeSickBalance } from '../../../../shared/time/sick.ts'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
+import { useLoadTimeout } from '../../../ground/gateway/load-timeout.ts'
 import { useSameRecord, useStable } from '../../../ground/state/latest.ts'
 import { useCommunitiesApi } from '../../communities/index.ts'
 import { useNameOf, useTimeActor } from '../actor.ts'
 import { readStatus, type TimeRead } from '../freshness.ts'
 import { earliestContract, subjectToday } from '../member-days.ts'
-import { useLoadTimeout, useTimeReads } from '../reads.ts'
+import { useTimeReads } from '../reads.ts'
 import { useTimeApi } from '../sync.ts'
 import { ownLeaveDaysOf } from './own-days.ts'
 import { useOwnHours } from './use-own-hours.ts'
@@ -81,7 +82,7 @@ function useMyReads(community: CommunityRecord, userId: string, leaveYear: strin
   return {
     isCompany,
     loaded: needed.held,
-    loadTimedOut: useLoadTimeout(needed.failed && !needed.held, leaveYear),
+    loadTimedOut: useLoadTimeout(needed.failed && !needed.held ? leaveYear : null),
     staleAfterRetries: needed.failed && needed.held,
     requestsReady: useTimeApi((api) => readStatus(api, ownList) === 'fresh'),
     retry: useStable(() => {

@@ -1,5 +1,5 @@
 // Gives a view everyone's marks and usual weeks for the days that it shows, and asks for what is missing.
-import { useEffect, useMemo } from 'react'
+import { useMemo } from 'react'
 import { todayKey } from '../../../../shared/days.ts'
 import type { CommunityRecord, WorkLocationSpan, WorkPatternEntry } from '../../../../shared/frames/index.ts'
 import {
@@ -16,12 +16,11 @@ import { workLocationOn, workLocationWindow } from '../../../../shared/time/plac
 import type { WorkDay, WorkOffice } from '../../../../shared/time/work-location.ts'
 import { pruneWhere } from '../../../ground/chat/prune.ts'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
-import { useReask } from '../../../ground/gateway/reask.ts'
+import { useAsking } from '../../../ground/gateway/reask.ts'
 import { useSameRecord, useStable } from '../../../ground/state/latest.ts'
 import type { ByKey } from '../../../ground/state/records.ts'
 import { pick } from '../../../ground/state/source.ts'
 import type { Roster } from '../../communities/index.ts'
-import { useTimeApi } from '../sync.ts'
 import { createDrawing } from './drawn.ts'
 import type { HeldWorkLocations } from './state.ts'
 import { useWorkLocationsApi } from './sync.ts'
@@ -58,16 +57,6 @@ function firstUncoveredWorkDays(ranges: readonly DayRange[], { fromDay, toDay }:
   const first = start ? addCalendarDays(start.toDay, 1) : fromDay
   const next = ranges.find((range) => range.fromDay > first)
   return sharedDays({ fromDay, toDay }, { fromDay: first, toDay: next ? addCalendarDays(next.fromDay, -1) : toDay })
-}
-
-/** Sends now and at every re-ask, for as long as there is a `key`. A reconnect allows all re-asks again. */
-function useAsking(key: string | null, send: () => void) {
-  const connection = useTimeApi((api) => api.connection)
-  const { tick, failed, retry } = useReask(key !== null, `${connection}|${key}`)
-  const ask = useStable(send)
-  const round = key && `${connection}|${key}|${tick}`
-  useEffect(() => void (round && ask()), [round, ask])
-  return { failed, retry }
 }
 
 function useMissingReads(

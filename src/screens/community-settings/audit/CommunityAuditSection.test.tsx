@@ -23,7 +23,7 @@ const lines = () => screen.queryAllByRole('listitem').map((item) => item.querySe
 const offers = (label: string) => screen.queryByText(label, { selector: 'option' }) !== null
 
 function openPane(kind: CommunityKind = 'social', mask = 0) {
-  const { wrapper, hear, takeSent } = playDomains()
+  const { wrapper, hear, takeSent, play } = playDomains({ connection: { authed: true } })
   const yard = (more: number) =>
     communityOf('yard', { kind, myPerms: { community: PERM.VIEW_AUDIT_LOG | more, channels: {} } })
   hear({ type: 'community-list', communities: [yard(mask)] })
@@ -32,6 +32,10 @@ function openPane(kind: CommunityKind = 'social', mask = 0) {
   expect(takeSent()).toEqual([ASK])
   return {
     takeSent,
+    reconnect() {
+      play({ connection: { authed: false } })
+      play({ connection: { authed: true } })
+    },
     withdrawRights: () => hear({ type: 'community-upsert', community: yard(0) }),
     answer: (entries: AuditLogEntry[], fields?: Partial<ServerFrameOf<'community-audit'>>) =>
       hear({ type: 'community-audit', communityId: 'yard', entries, more: false, ...fields }),
@@ -73,6 +77,20 @@ test('a first or an older page that doesn’t arrive can be asked for again', ()
   answer([{ id: 'new', ts: 1, action: 'x.y', targetKind: 'constructor' }], { beforeId: KICK.id, more: true })
   expect(lines()[1]).toBe('Deleted user took an action this version doesn’t recognise')
   screen.getByRole('button', { name: 'Load older entries' })
+})
+
+test('after an outage the log is asked for again, unless someone has gone on to older entries', () => {
+  const { takeSent, answer, reconnect } = openPane()
+  answer([KICK], { more: true })
+  reconnect()
+  expect(takeSent()).toContainEqual(ASK)
+
+  press('Load older entries')
+  answer([JOIN], { beforeId: KICK.id })
+  takeSent()
+  reconnect()
+  expect(takeSent()).toEqual([])
+  expect(lines()).toHaveLength(2)
 })
 
 test('only a company offers its time administration', () => {

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react'
 import { systemClock } from '../../../../shared/clock.ts'
 import { FILTER_DEBOUNCE_MS, useCommunitiesApi } from '../../../domains/communities/index.ts'
+import { useLoadTimeout } from '../../../ground/gateway/load-timeout.ts'
 import { useRead } from '../../../ground/gateway/reask.ts'
 import { useStable } from '../../../ground/state/latest.ts'
-import { useLoadTimeout } from '../loading/use-load-timeout.ts'
 
 /** Reads the log page by page. `filter` is an action, or "" for all. */
 export function useAuditLog(communityId: string, filter: string) {
@@ -18,7 +18,12 @@ export function useAuditLog(communityId: string, filter: string) {
     request(communityId, null, filter)
     setAsked({ key })
   })
-  useRead(ask)
+  // After an outage, a new first page would replace the older entries that someone is reading.
+  useRead(
+    useStable(() => {
+      if (!pages || older?.key !== key) ask()
+    }),
+  )
   useEffect(() => {
     if (!asked || asked.key === key) return
     setOlder(null)

@@ -23,13 +23,14 @@ const ban = (name: string, expiresAt: number | null = null) => ({
 })
 
 function openPane(mask: number) {
-  const { wrapper, hear, takeSent } = playDomains()
+  const { wrapper, hear, takeSent, play } = playDomains()
   const yard = communityOf('yard', { myPerms: { community: mask, channels: {} } })
   hear({ type: 'community-list', communities: [yard] })
   render(<CommunityBansSection community={yard} />, { wrapper })
   takeSent()
   return {
     takeSent,
+    connect: (authed: boolean) => play({ connection: { authed } }),
     list: (...bans: CommunityBanEntry[]) => hear({ type: 'community-bans', communityId: 'yard', bans }),
   }
 }
@@ -38,8 +39,8 @@ test('an unbanned row leaves with the next list, and hands on the focus', async 
   const { list, takeSent } = openPane(PERM.BAN)
   const unban = (name: string) => {
     button(`Unban ${name}`).focus()
-    // A double click counts once.
-    for (const detail of [1, 2]) fireEvent.click(button(`Unban ${name}`), { detail })
+    // By key. The second click of a double click doesn't count.
+    for (const detail of [0, 2]) fireEvent.click(button(`Unban ${name}`), { detail })
     expect(takeSent()).toEqual([{ type: 'community-unban', communityId: 'yard', userId: name }])
     screen.getByText(name)
   }
@@ -62,9 +63,21 @@ test('who may only kick can end a timed kick but no ban, and the kick runs out b
   expect(screen.queryByText('Bea')).toBeNull()
 })
 
+test('a held list is asked for once more after an outage, whose changes were never sent', () => {
+  const { takeSent, connect, list } = openPane(PERM.BAN)
+  list(ban('Al'))
+  connect(false)
+  expect(takeSent()).toEqual([])
+  connect(true)
+  act(() => vi.advanceTimersByTime(MINUTE_MS))
+  expect(takeSent()).toEqual([{ type: 'community-bans-req', communityId: 'yard' }])
+  screen.getByText('Al')
+})
+
 test('a list that doesn’t arrive can be asked for again', () => {
   const { takeSent } = openPane(PERM.BAN)
   act(() => vi.advanceTimersByTime(SCHEDULE_LOAD_TIMEOUT_MS))
+  takeSent()
   fireEvent.click(button('Try again'))
   expect(takeSent()).toEqual([{ type: 'community-bans-req', communityId: 'yard' }])
   expect(screen.getByRole('status').textContent).toBe('Loading…')

@@ -45,8 +45,7 @@ export function CommunitySettingsPage(props: CommunitySettingsPageProps) {
   const gates = useConnectionApi(({ features }) => communitySettingsGates(community, selfId, perms, features))
   const isCompany = isCompanyCommunity(community.kind)
   const index = useMemo(
-    () =>
-      COMMUNITY_SETTINGS_INDEX.filter((entry) => hasSettingsTab(entry.tab) && canReachEntry(entry, gates, isCompany)),
+    () => COMMUNITY_SETTINGS_INDEX.filter((entry) => canReachEntry(entry, gates, isCompany)),
     [gates, isCompany],
   )
   usePreloadWhenIdle(ALL_PANES)
@@ -58,7 +57,7 @@ export function CommunitySettingsPage(props: CommunitySettingsPageProps) {
       owner={{ name: community.name, tooltip: community.name }}
       tabs={COMMUNITY_TABS}
       groups={COMMUNITY_TAB_GROUPS}
-      canOpen={(tab) => hasSettingsTab(tab) && canOpenTab(tab, gates, isCompany)}
+      canOpen={(tab) => canOpenTab(tab, gates, isCompany)}
       index={index}
       initialTab={hasSettingsTab(initialTab) ? initialTab : undefined}
       initialJump={props.initialJump}
@@ -68,7 +67,7 @@ export function CommunitySettingsPage(props: CommunitySettingsPageProps) {
     >
       {({ tab, suspended }) => {
         const Pane = PANES[tab]
-        return Pane && <Pane {...{ community, selfId, suspended, onDeleted, onOpenCalendar }} />
+        return <Pane {...{ community, selfId, suspended, onDeleted, onOpenCalendar }} />
       }}
     </SettingsFrame>
   )

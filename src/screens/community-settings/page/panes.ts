@@ -22,8 +22,7 @@ interface PaneProps {
 
 const pane = lazyScreen<PaneProps>
 
-/** A tab without a line here is neither offered nor searched, and no menu leads to it. */
-export const PANES: Partial<Record<CommunityTab, LazyScreen<PaneProps>>> = {
+export const PANES: Readonly<Record<CommunityTab, LazyScreen<PaneProps>>> = {
   overview: pane(() => import('../overview/CommunityOverviewSection.tsx').then((m) => m.CommunityOverviewSection)),
   bots: pane(() => import('../bots/BotsPane.tsx').then((m) => m.BotsPane)),
   roles: pane(() => import('../roles/CommunityRolesSection.tsx').then((m) => m.CommunityRolesSection)),

@@ -13,7 +13,6 @@ import { storedStatutory } from './entitlement-edit.ts'
 import styles from './table.module.css'
 
 const NOTHING = '—'
-const FIXED_COLUMNS = 4
 
 export interface TableShape extends EntitlementTerms {
   selfId: string
@@ -23,14 +22,6 @@ export interface TableShape extends EntitlementTerms {
   /** Rows that the viewer may edit have details. */
   opens: boolean
 }
-
-/** A narrow pane shows them before the figures, in each member's block. */
-export const columnNames = (year: string) => ({
-  leave: `Leave for ${year}`,
-  taken: 'Taken',
-  carried: 'Carried, left',
-  sick: `Sick for ${year}`,
-})
 
 export const hasPayouts = (shape: TableShape, row: LeaveSetupRow): boolean =>
   shape.offersPayouts && row.carriedMinutes !== undefined
@@ -65,6 +56,31 @@ function sickCell({ sick }: LeaveSetupRow): string {
   return figure ? figure + (sick.allowanceFrom === 'member' ? ' · own figure' : '') : NOTHING
 }
 
+interface Column {
+  /** A narrow pane shows it before the figure, in each member's block. */
+  heading(year: string): string
+  isShown?(shape: TableShape): boolean
+  cell(row: LeaveSetupRow, shape: TableShape, name: string): ReactNode
+}
+
+const COLUMNS: readonly Column[] = [
+  {
+    heading: (year) => `Leave for ${year}`,
+    cell: (row, shape, name) =>
+      row.canEdit ? <EntitlementFields terms={shape} row={row} name={name} /> : entitlementCell(row, shape.splits),
+  },
+  { heading: () => 'Taken', cell: ({ usedMinutes }) => (usedMinutes > 0 ? formatMinutes(usedMinutes) : NOTHING) },
+  {
+    heading: () => 'Carried, left',
+    isShown: ({ showsCarried }) => showsCarried,
+    cell: (row, { year }) => carriedCell(row, year),
+  },
+  { heading: (year) => `Sick for ${year}`, isShown: ({ showsSick }) => showsSick, cell: sickCell },
+]
+
+/** Between the member's name and the button that opens their details. */
+export const columnsOf = (shape: TableShape): Column[] => COLUMNS.filter(({ isShown }) => isShown?.(shape) ?? true)
+
 function toggleTexts(shape: TableShape, row: LeaveSetupRow) {
   if (shape.showsSick) return { text: 'Details', whose: 'details' }
   return hasPayouts(shape, row)
@@ -91,9 +107,8 @@ export const EntitlementRow = memo(function EntitlementRow({
   detail,
   onToggle,
 }: EntitlementRowProps) {
-  const { year, showsCarried, showsSick } = shape
   const detailId = useId()
-  const columns = columnNames(year)
+  const columns = columnsOf(shape)
   const opens = shape.opens && row.canEdit
   const open = opens && Boolean(detail)
   const [Chevron, toggle] = [open ? ChevronDown : ChevronRight, toggleTexts(shape, row)]
@@ -108,12 +123,11 @@ export const EntitlementRow = memo(function EntitlementRow({
             </SettingsChip>
           )}
         </th>
-        <td data-column={columns.leave}>
-          {row.canEdit ? <EntitlementFields terms={shape} row={row} name={name} /> : entitlementCell(row, shape.splits)}
-        </td>
-        <td data-column={columns.taken}>{row.usedMinutes > 0 ? formatMinutes(row.usedMinutes) : NOTHING}</td>
-        {showsCarried && <td data-column={columns.carried}>{carriedCell(row, year)}</td>}
-        {showsSick && <td data-column={columns.sick}>{sickCell(row)}</td>}
+        {columns.map(({ heading, cell }) => (
+          <td key={heading(shape.year)} data-column={heading(shape.year)}>
+            {cell(row, shape, name)}
+          </td>
+        ))}
         <td>
           {opens && (
             <Button
@@ -132,7 +146,7 @@ export const EntitlementRow = memo(function EntitlementRow({
       </tr>
       {open && (
         <tr id={detailId} className={styles.detail}>
-          <td colSpan={FIXED_COLUMNS + Number(showsCarried) + Number(showsSick)}>{detail}</td>
+          <td colSpan={columns.length + 2}>{detail}</td>
         </tr>
       )}
     </>

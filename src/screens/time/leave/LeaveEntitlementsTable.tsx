@@ -8,7 +8,7 @@ import { useSameRecord, useStable } from '../../../ground/state/latest.ts'
 import { classNames } from '../../../ground/ui/controls/index.ts'
 import { useRowsInView } from '../../../ground/ui/rows/index.ts'
 import { LoadNote, MemberApprovedLeave } from '../common/index.ts'
-import { columnNames, EntitlementRow, hasPayouts, type TableShape } from './EntitlementRow.tsx'
+import { columnsOf, EntitlementRow, hasPayouts, type TableShape } from './EntitlementRow.tsx'
 import { MemberPayouts } from './MemberPayouts.tsx'
 import { MemberSickDetail } from './MemberSickDetail.tsx'
 import { SickDefaultField } from './SickAllowances.tsx'
@@ -88,7 +88,6 @@ const Gap = ({ px }: { px: number }) =>
 function Entitlements({ rows, ...table }: TableProps & { rows: readonly LeaveSetupRow[] }) {
   const { community, year } = table
   const shape = useTableShape(table, rows)
-  const columns = columnNames(year)
   const { people } = useRosterLoad(community.id)
   const sorted = useMemo(() => {
     const nameOf = ({ userId }: LeaveSetupRow) => people?.get(userId)?.displayName ?? ''
@@ -111,10 +110,11 @@ function Entitlements({ rows, ...table }: TableProps & { rows: readonly LeaveSet
           <thead>
             <tr>
               <th scope="col">Member</th>
-              <th scope="col">{columns.leave}</th>
-              <th scope="col">{columns.taken}</th>
-              {shape.showsCarried && <th scope="col">{columns.carried}</th>}
-              {shape.showsSick && <th scope="col">{columns.sick}</th>}
+              {columnsOf(shape).map(({ heading }) => (
+                <th key={heading(year)} scope="col">
+                  {heading(year)}
+                </th>
+              ))}
               <th scope="col">
                 <span className="sr">{shape.showsSick ? 'Details' : 'Approved leave'}</span>
               </th>

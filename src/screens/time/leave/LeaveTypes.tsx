@@ -11,7 +11,7 @@ import { useEdits } from '../../../ground/state/edits.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import { Button, Field, Toggle } from '../../../ground/ui/controls/index.ts'
 import { useConfirm } from '../../../ground/ui/feedback/index.ts'
-import { isComposing } from '../../../ground/ui/overlay/index.ts'
+import { focusUnlessWriting, isComposing } from '../../../ground/ui/overlay/index.ts'
 import { SettingsChip } from '../../../ground/ui/rows/index.ts'
 import { useInlineEditorFocus } from '../common/InlineEditor.tsx'
 import { ErrorLine, LoadNote, useOnline } from '../common/index.ts'
@@ -158,7 +158,7 @@ function NewTypeForm({ communityId, types }: TypesProps) {
       now.some((type) => isLive(type) && isSameName(type.name, name) && !knownIds.includes(type.id)),
     onLanded() {
       setDraft(NEW_TYPE)
-      input.current?.focus()
+      focusUnlessWriting(input.current)
     },
   })
   const name = draft.name.trim()

@@ -1,7 +1,8 @@
 import { useRef } from 'react'
+import { focusUnlessWriting } from '../../../ground/ui/overlay/index.ts'
 
 export function keepFocus(panel: HTMLElement | null): void {
-  if (panel && !panel.contains(document.activeElement)) panel.focus()
+  if (!panel?.contains(document.activeElement)) focusUnlessWriting(panel)
 }
 
 /** For a field whose button goes away once nothing differs: `leaveButton` hands the button's focus to the input. */

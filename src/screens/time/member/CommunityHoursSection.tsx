@@ -5,6 +5,7 @@ import { correctionKey } from '../../../../shared/time/hours/deviation-ranges.ts
 import { dayHoursText } from '../../../../shared/time/minutes.ts'
 import { useCommunitiesApi } from '../../../domains/communities/index.ts'
 import { type MyHours, useHoursEditor, useMyHours, useNameOf, useTimeApi } from '../../../domains/time/index.ts'
+import { focusUnlessWriting } from '../../../ground/ui/overlay/index.ts'
 import { SettingsNote, SettingsRetry, SettingsSection } from '../../../ground/ui/rows/index.ts'
 import { LoadNote, OwnerOrAbove, useTellDirty } from '../common/index.ts'
 import { HoursForm } from './HoursForm.tsx'
@@ -55,7 +56,7 @@ function WithContract({ community, selfId, hours, children }: OwnProps & { hours
 function HoursPanel({ community, selfId, startDay, shorter, onDone, onDirtyChange }: PanelProps) {
   const addField = useRef<HTMLInputElement>(null)
   function onSettled() {
-    addField.current?.focus()
+    focusUnlessWriting(addField.current)
     onDone?.()
   }
   const editor = useHoursEditor(community, selfId, { startDay, shorter, onSettled })

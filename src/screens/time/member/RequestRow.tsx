@@ -6,6 +6,7 @@ import type { InFlight } from '../../../ground/gateway/writes.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import { Button, classNames } from '../../../ground/ui/controls/index.ts'
 import { SeparatedText } from '../../../ground/ui/identity/index.ts'
+import { focusUnlessWriting } from '../../../ground/ui/overlay/index.ts'
 import { ErrorLine, RequestChip, Sentence } from '../common/index.ts'
 import { Quote } from './notes.tsx'
 import styles from './requests.module.css'
@@ -79,7 +80,7 @@ export function RequestRow({
       tracker.settle()
       tracker.clearError()
     }
-    if (asking) row.current?.focus()
+    if (asking) focusUnlessWriting(row.current)
     setAsking(null)
     setKept(null)
   })

@@ -12,6 +12,7 @@ import { useStable } from '../../../ground/state/latest.ts'
 import { Button } from '../../../ground/ui/controls/index.ts'
 import { useConfirm } from '../../../ground/ui/feedback/index.ts'
 import { SeparatedText } from '../../../ground/ui/identity/index.ts'
+import { focusUnlessWriting } from '../../../ground/ui/overlay/index.ts'
 import { Actions, DayField, LoadNote, TimeCard } from '../common/index.ts'
 import styles from './member.module.css'
 import { WarningLine } from './notes.tsx'
@@ -131,7 +132,7 @@ export function SickCard({ community, t }: { community: CommunityRecord; t: MyTi
 
   const land = useStable((isSick: boolean) => {
     const wasAwaited = isSick ? reporting.busy || form === 'open' : ending.busy
-    if (wasAwaited) heading.current?.focus()
+    if (wasAwaited) focusUnlessWriting(heading.current)
     reporting.settle()
     ending.settle()
     ending.clearError()

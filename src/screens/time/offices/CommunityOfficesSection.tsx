@@ -1,9 +1,9 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { MAX_WORK_OFFICES_PER_COMMUNITY } from '../../../../shared/time/limits.ts'
 import type { WorkOffice } from '../../../../shared/time/work-location.ts'
 import type { CommunityRecord } from '../../../domains/communities/index.ts'
-import { useTimeApi, useWorkLocationsApi } from '../../../domains/time/index.ts'
-import { useReask } from '../../../ground/gateway/reask.ts'
+import { useWorkLocationsApi } from '../../../domains/time/index.ts'
+import { useAsking } from '../../../ground/gateway/reask.ts'
 import { SettingsRow, SettingsSection } from '../../../ground/ui/rows/index.ts'
 import {
   ErrorLine,
@@ -42,9 +42,7 @@ export function CommunityOfficesSection({ community }: { community: CommunityRec
 function useOffices(communityId: string) {
   const offices = useWorkLocationsApi((api) => api.workOffices[communityId])
   const request = useWorkLocationsApi((api) => api.requestWorkOffices)
-  const read = useTimeApi((api) => `${api.connection}|${communityId}`)
-  const round = `${read}|${useReask(!offices, read).tick}`
-  useEffect(() => void (round && request(communityId)), [round, request, communityId])
+  useAsking(communityId, () => request(communityId), !offices)
   return offices
 }
 

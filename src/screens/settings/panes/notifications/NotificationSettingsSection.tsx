@@ -16,16 +16,18 @@ const SWITCHES = [
   { id: 'notify.hideContent', field: 'hideContent', label: 'Hide message content in notifications' },
 ] as const
 
-const INTERACTION_CUES = [
-  ['mute', 'Mute / unmute'],
-  ['joinLeave', 'Someone joins / leaves'],
-  ['callState', 'Call connected / ended'],
-  ['connection', 'Connection lost / restored'],
-  ['callDeclined', 'Your call was declined'],
-  ['inCallChat', 'In-call chat message'],
-  ['handRaised', 'Hand raised'],
-  ['deafen', 'Deafen / undeafen'],
-] as const
+type CueGroup = keyof NotificationPrefsApi['prefs']['interaction']
+
+const CUE_GROUPS: Readonly<Record<CueGroup, string>> = {
+  mute: 'Mute / unmute',
+  joinLeave: 'Someone joins / leaves',
+  callState: 'Call connected / ended',
+  connection: 'Connection lost / restored',
+  callDeclined: 'Your call was declined',
+  inCallChat: 'In-call chat message',
+  handRaised: 'Hand raised',
+  deafen: 'Deafen / undeafen',
+}
 
 export function NotificationSettingsSection({ prefs: api }: Pick<PaneProps, 'prefs'>) {
   const { prefs, setCategory, setInteraction } = api
@@ -46,14 +48,14 @@ export function NotificationSettingsSection({ prefs: api }: Pick<PaneProps, 'pre
       >
         <SettingsRow id="sounds.cues">
           <div className={styles.cues}>
-            {INTERACTION_CUES.map(([cue, label]) => (
+            {(Object.keys(CUE_GROUPS) as CueGroup[]).map((group) => (
               <Toggle
-                key={cue}
-                checked={prefs.interaction[cue]}
+                key={group}
+                checked={prefs.interaction[group]}
                 disabled={!prefs.master}
-                onChange={(on) => setInteraction(cue, on)}
+                onChange={(on) => setInteraction(group, on)}
               >
-                {label}
+                {CUE_GROUPS[group]}
               </Toggle>
             ))}
           </div>
