@@ -1,8 +1,9 @@
 import Paperclip from 'lucide-react/icons/paperclip'
 import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef } from 'react'
+import { useConversationCovered } from '../../ground/state/covered.ts'
 import { useDeviceZone } from '../../ground/state/midnight.ts'
 import { classNames } from '../../ground/ui/controls/index.ts'
-import { isComposing, OPEN_POPOVER_TRIGGER } from '../../ground/ui/overlay/index.ts'
+import { conversationMark, isComposing, OPEN_POPOVER_TRIGGER } from '../../ground/ui/overlay/index.ts'
 import { registerMiniViewAnchor } from '../calls/index.ts'
 import { ThreadScrollHoldContext } from '../messages/index.ts'
 import { useSelectionSnap } from './copy/selection-snap.ts'
@@ -57,6 +58,7 @@ export function ThreadShell(props: ThreadShellProps) {
       className={classNames('thread', props.className)}
       aria-label={props.label}
       onKeyDown={cancelReplyOnEscape}
+      {...conversationMark(t.draftKey)}
       {...t.dragHandlers}
     >
       {t.dragging && (
@@ -89,6 +91,7 @@ export function ThreadShell(props: ThreadShellProps) {
 function MessageList({ t, emptyState, children }: Pick<ThreadShellProps, 't' | 'emptyState' | 'children'>) {
   const { ready, scrollerRef, chat } = t
   const zone = useDeviceZone()
+  const covered = useConversationCovered() // a notification then says what arrives
   const placeholderRef = useRef<HTMLDivElement>(null)
   useSelectionSnap(scrollerRef)
   useLayoutEffect(() => {
@@ -109,7 +112,7 @@ function MessageList({ t, emptyState, children }: Pick<ThreadShellProps, 't' | '
       className="group-messages"
       role="log"
       aria-label="Messages"
-      aria-live={t.drawn.paged ? 'off' : 'polite'}
+      aria-live={t.drawn.paged || covered ? 'off' : 'polite'}
       aria-relevant="additions"
       tabIndex={-1}
       onScroll={chat.onScroll}

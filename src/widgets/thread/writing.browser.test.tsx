@@ -101,7 +101,7 @@ test('refused edits come back one by one, and leave the focus to whoever is writ
   await userEvent.keyboard(' us{Enter}')
   expect(sent.mock.calls).toEqual([['Ada', 'Between us']])
 
-  await userEvent.click(screen.getByRole('textbox', { name: 'Edit your message' }))
+  screen.getByRole('textbox', { name: 'Edit your message' }).focus()
   await userEvent.keyboard('{Escape}')
   await expect.poll(boxes).toEqual(['new m3'])
   expect(document.activeElement).toBe(await composer('Ada'))

@@ -57,6 +57,26 @@ test('a control that wants them gets quick clicks and a held key, unless they be
   expect(did).toContain('answer 5')
 })
 
+test('two quick taps on neighbours press both', async () => {
+  const tap = (name: string, clickCount: number) => {
+    const target = button(name).element()
+    const { x, y } = target.getBoundingClientRect()
+    const at = { bubbles: true, cancelable: true, clientX: x + 5, clientY: y + 5, detail: clickCount }
+    for (const type of ['mousedown', 'mouseup', 'click']) target.dispatchEvent(new MouseEvent(type, at))
+  }
+  const names = ['Mute', 'Leave']
+  await drawPage(
+    names.map((name) => (
+      <button key={name} type="button" onClick={() => did.push(name)}>
+        {name}
+      </button>
+    )),
+  )
+  tap('Mute', 1)
+  tap('Leave', 2)
+  expect(did).toEqual(names)
+})
+
 test('quick clicks on one control all count, also on its label', async () => {
   await drawPage(
     <label>

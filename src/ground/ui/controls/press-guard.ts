@@ -16,8 +16,15 @@ const PRESSED_BY: Record<string, string> = {
 const DOUBLE_PRESS_MS = 500
 const DOUBLE_PRESS_PX = 5
 
+let unasked = { control: null as Element | null, at: 0 }
+
+/** For a control that got the focus by itself: an Enter or Space that follows was meant for what had it before. */
+export function takeNoPressYet(control: Element): void {
+  unasked = { control, at: performance.now() }
+}
+
 /** The control that was hit; null for plain ground, such as a dialog's backdrop. */
-function controlAt({ target }: Event): Element | null {
+function controlAt(target: EventTarget | null): Element | null {
   const hit = target instanceof Element ? target.closest(CONTROL) : null
   return hit instanceof HTMLLabelElement ? hit.control : hit
 }
@@ -32,22 +39,27 @@ function refuse(event: Event) {
 
 /**
  * Refuses what would act a second time, or on something that nobody aimed at: a held Enter or Space, on a button or where
- * the focus has moved on, and the second click of a double click, if the first has brought something else under the pointer.
+ * the focus has moved on; one that comes right after the focus moved by itself; and the second click of a double click, if
+ * the first has brought something else under the pointer.
  */
 export function guardPresses(): void {
   let keyed: Element | null = null
   let clicked: Element | null = null
   let [pressedAt, pressedX, pressedY] = [Number.NEGATIVE_INFINITY, 0, 0]
 
-  function hitsAnother(event: Event): boolean {
-    const control = controlAt(event)
-    return control !== clicked && !isRepeatable(control, clicked)
+  /** Two quick taps on neighbours count as a double click too, but the first one's control is still in its place. */
+  function hitsAnother({ target }: Event): boolean {
+    const control = controlAt(target)
+    if (control === clicked || isRepeatable(control, clicked)) return false
+    return controlAt(document.elementFromPoint(pressedX, pressedY)) !== clicked
   }
 
   function onKeyDown(event: KeyboardEvent) {
     const { key, repeat, target } = event
     const pressed = PRESSED_BY[key]
     if (!pressed || !(target instanceof Element)) return
+    const isUnasked = target === unasked.control && performance.now() - unasked.at < UNREAD_MS
+    if (isUnasked && (key === 'Enter' || target.matches(pressed))) return refuse(event)
     if (!repeat) keyed = target
     else if ((target !== keyed || target.matches(pressed)) && !isRepeatable(target, keyed)) refuse(event)
   }
@@ -64,8 +76,10 @@ export function guardPresses(): void {
     if (event.button !== 0) return
     if (event.detail > 1 && hitsAnother(event)) refuse(event)
     if (event.type !== 'mousedown') return
-    ;[pressedAt, pressedX, pressedY] = [event.timeStamp, event.clientX, event.clientY]
-    if (event.detail < 2) clicked = controlAt(event)
+    pressedAt = event.timeStamp
+    if (event.detail > 1) return
+    ;[pressedX, pressedY] = [event.clientX, event.clientY]
+    clicked = controlAt(event.target)
   }
 
   addEventListener('keydown', onKeyDown, true)

@@ -1,15 +1,22 @@
+import { screen } from '@testing-library/react'
 import { type ReactNode, useState } from 'react'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { createStore, useStore } from '../../state/store.ts'
+import { guardPresses, UNREAD_MS } from '../controls/index.ts'
 import { ConfirmProvider, useConfirm } from '../feedback/index.ts'
 import { FocusKeeper, handOnFocus } from './index.ts'
 import { drawPage, focusedName, press } from './test-page.tsx'
 
 beforeAll(() => {
+  guardPresses()
   handOnFocus()
   new MutationObserver(keepSaid).observe(document.querySelector('.sr[aria-live]') as Element, { childList: true })
 })
-beforeEach(() => void said.splice(0))
+beforeEach(async () => {
+  await userEvent.click(document.body) // ends what the test before left unfinished
+  said.splice(0)
+})
 
 let end = (_name: string) => {}
 let close = () => {}
@@ -60,40 +67,109 @@ const keepSaid = (records: MutationRecord[]) => {
 }
 const settled = () => new Promise((resolve) => setTimeout(resolve, 300))
 
-test('a row that goes hands the focus to the next one, the last to the heading, and the result is said', async () => {
+const pressKey = async (name: string, key = '{Enter}') => {
+  screen.getByText(name).focus()
+  await userEvent.keyboard(key)
+}
+const read = () => new Promise((resolve) => setTimeout(resolve, UNREAD_MS))
+
+test('a key hands the focus on to the next row, the last to the heading, and the result is said', async () => {
   await draw(<Requests />)
   await press('Block Bea')
   await userEvent.keyboard('{Tab}{Enter}')
   await expect.poll(focusedName).toBe('Block Cy')
   await expect.poll(() => said).toEqual(['Block Bea: done'])
-  await press('Accept Cy')
+  await pressKey('Accept Cy')
   await expect.poll(focusedName).toBe('Accept Ada')
-  await press('Accept Ada')
+  await read()
+  await userEvent.keyboard(' ')
   await expect.poll(focusedName).toBe('Requests')
   await expect.poll(() => said).toEqual(['Block Bea: done', 'Accept Cy: done', 'Accept Ada: done'])
 })
 
-test('what the page says itself isn’t said twice, and what someone else did not at all', async () => {
-  await draw(<Requests outcome="Bea is a friend now." />)
-  await press('Accept Bea')
+test('the next row takes no key that was meant for the one before', async () => {
+  await draw(<Requests />)
+  await pressKey('Accept Ada')
+  await expect.poll(focusedName).toBe('Accept Bea')
+  await userEvent.keyboard('{Enter} ')
+  expect(focusedName()).toBe('Accept Bea')
+  await read()
+  await userEvent.keyboard('{Enter}')
   await expect.poll(focusedName).toBe('Accept Cy')
-  end('Cy')
-  await expect.poll(focusedName).toBe('Accept Ada')
+})
+
+test('after a click, or when someone else ends a row, only the heading gets the focus, and nothing is said', async () => {
+  await draw(<Requests />)
+  await press('Accept Ada')
+  await expect.poll(focusedName).toBe('Requests')
+  screen.getByText('Accept Bea').focus()
+  end('Bea')
+  await expect.poll(focusedName).toBe('Requests')
+  await read()
+  await userEvent.keyboard('{Enter} ')
+  screen.getByText('Accept Cy')
+  expect(said).toEqual([])
+})
+
+test('a list that was scrolled away from the row stays where it is', async () => {
+  await draw(
+    <div data-testid="list" style={{ height: 60, overflow: 'auto', overflowAnchor: 'none' }}>
+      <Requests />
+      <div style={{ height: 900 }} />
+    </div>,
+  )
+  screen.getByText('Accept Ada').focus()
+  const list = screen.getByTestId('list')
+  list.scrollTop = 500
+  await settled()
+  end('Ada')
+  await settled()
+  expect([list.scrollTop, document.activeElement]).toEqual([500, document.body])
+})
+
+const members = createStore(['Bea', 'Cleo'])
+
+const Hours = () => (
+  <table aria-label="Hours">
+    <tbody>
+      {useStore(members).map((name) => (
+        <tr key={name}>
+          <td>
+            <input aria-label={name} />
+          </td>
+        </tr>
+      ))}
+    </tbody>
+  </table>
+)
+
+test('hours typed for someone who leaves are nobody else’s', async () => {
+  await draw(<Hours />)
+  await userEvent.click(screen.getByLabelText('Bea'))
+  await userEvent.keyboard('2')
+  members.set(['Cleo'])
+  await expect.poll(() => screen.queryByLabelText('Bea')).toBeNull()
+  await userEvent.keyboard('4{Enter}')
+  expect(screen.getByLabelText<HTMLInputElement>('Cleo').value).toBe('')
+})
+
+test('what the page says itself isn’t said twice', async () => {
+  await draw(<Requests outcome="Bea is a friend now." />)
+  await pressKey('Accept Bea')
+  await expect.poll(focusedName).toBe('Accept Cy')
   await settled()
   expect(said).toEqual([])
 })
 
 test('a focus that was left on purpose isn’t fetched back, nor one whose whole list was closed', async () => {
   await draw(<Requests />)
-  await press('Accept Ada')
-  await expect.poll(focusedName).toBe('Accept Bea')
+  screen.getByText('Accept Bea').focus()
   close()
   await settled()
   expect(document.activeElement).toBe(document.body)
 
   await draw(<Requests />)
-  await press('Accept Ada')
-  await expect.poll(focusedName).toBe('Accept Bea')
+  screen.getByText('Accept Bea').focus()
   ;(document.activeElement as HTMLElement).blur()
   end('Bea')
   await settled()

@@ -1,5 +1,7 @@
 // What vanishes with the focus hands it on. The rule stands at the page's root, so that no list has to remember it.
 import { canTakeFocusBack, focusIfDropped, isFocusDropped, tabStops } from './focus.ts'
+import { isTextField } from './keys.ts'
+import { followInput, wasPressed } from './last-input.ts'
 import { tellResults } from './results.ts'
 
 const KEEPER_ATTR = 'data-focus-keeper'
@@ -32,12 +34,14 @@ function* siblings(start: Node | null, step: 'nextSibling' | 'previousSibling') 
   for (let node = start; node; node = node[step]) if (node instanceof Element) yield node
 }
 
+/** Never a field: what is typed next is meant for the row that went. */
 function stopIn(rows: readonly Element[], column = 0): HTMLElement | undefined {
   const stops = rows
     .filter(({ isConnected }) => isConnected)
     .map(tabStops)
     .find(({ length }) => length > 0)
-  return stops?.[column] ?? stops?.[0]
+  const heir = stops?.[column] ?? stops?.[0]
+  return isTextField(heir) ? undefined : heir
 }
 
 function headingAbove(place: Element): HTMLElement | null {
@@ -50,27 +54,52 @@ function headingAbove(place: Element): HTMLElement | null {
   return null
 }
 
-/** The same control of the next row, else of the one before, else the list's heading. In a row that stays, its first. */
-function heirOf(lost: Element, { removed, home, next, previous }: Gap): HTMLElement | null {
+/**
+ * The list's heading; in a row that stays, its first control. Only a press in what went leads on to someone else's row: to
+ * the same control of the next one, else of the one before.
+ */
+function heirOf(lost: Element, { removed, home, next, previous }: Gap, leadsOn: boolean): HTMLElement | null {
   if (removed.matches(ROW)) {
-    const rows = [...siblings(next, 'nextSibling'), ...siblings(previous, 'previousSibling')]
+    const rows = leadsOn ? [...siblings(next, 'nextSibling'), ...siblings(previous, 'previousSibling')] : []
     const column = tabStops(removed).findIndex((stop) => stop.contains(lost))
     return stopIn(rows, column) ?? headingAbove(home)
   }
   const row = lost.closest(ROW)
   const rowAround = row ? null : home.closest(ROW)
-  if (rowAround) return stopIn([rowAround, ...siblings(rowAround, 'nextSibling')]) ?? headingAbove(home)
+  if (rowAround) {
+    const rows = leadsOn ? siblings(rowAround, 'nextSibling') : []
+    return stopIn([rowAround, ...rows]) ?? headingAbove(home)
+  }
   // A pane that closes takes more than the last row along, and its owner knows where to go on.
   const wasLastRow = row && !row.previousElementSibling && !row.nextElementSibling
   return wasLastRow || home.closest(`[${KEEPER_ATTR}]`) ? headingAbove(home) : null
 }
 
+/** Tells whether an element was in view when the page was last painted. */
+function watchView() {
+  let isInView = true
+  const watch = new IntersectionObserver((changes) => {
+    isInView = changes.at(-1)?.isIntersecting ?? true
+  })
+  return {
+    follow(element: Element) {
+      isInView = true
+      watch.disconnect()
+      watch.observe(element)
+    },
+    isInView: () => isInView,
+  }
+}
+
 export function handOnFocus(): void {
+  followInput()
   const tellResult = tellResults()
+  const view = watchView()
   let focused: Element | null = null
 
   addEventListener('focusin', ({ target }) => {
     focused = target instanceof Element ? target : null
+    if (focused) view.follow(focused)
   })
   // It may have been left on purpose, by a click on plain ground. What was removed is gone by the time of the check.
   addEventListener('focusout', () =>
@@ -83,9 +112,10 @@ export function handOnFocus(): void {
     if (!lost || lost.isConnected) return
     focused = null
     const gap = gapOf(lost, records)
-    const heir = gap && isFocusDropped() && heirOf(lost, gap)
-    if (!heir) return
-    focusIfDropped(heir)
-    if (lost.closest(ROW)) tellResult()
+    if (!gap || !isFocusDropped() || !view.isInView()) return
+    const isResult = wasPressed(gap.removed)
+    const heir = heirOf(lost, gap, isResult)
+    focusIfDropped(heir, { preventScroll: !isResult })
+    if (heir && isResult && lost.closest(ROW)) tellResult()
   }).observe(document.documentElement, { childList: true, subtree: true })
 }

@@ -1,3 +1,7 @@
+import { takeNoPressYet } from '../controls/index.ts'
+import { isTextField } from './keys.ts'
+import { happensByItself } from './last-input.ts'
+
 const POPOVER_FOCUSABLE =
   ':is(button, input, select, textarea):not(:disabled), a[href], [tabindex]:not([tabindex="-1"])'
 
@@ -10,11 +14,24 @@ export function isFocusDropped(page: Document = document): boolean {
   return !focused || focused === page.body || !focused.isConnected
 }
 
-/** Moves the focus only if the focused element was removed. */
-export function focusIfDropped(element: HTMLElement | null | undefined): void {
+/** Moves the focus only if the focused element was removed. A press that was meant for that one is refused. */
+export function focusIfDropped(element: HTMLElement | null | undefined, options?: FocusOptions): void {
   if (!element || !isFocusDropped(element.ownerDocument)) return
   if (element.tabIndex < 0) element.tabIndex = -1 // without the attribute, a heading takes no focus
-  element.focus()
+  element.focus(options)
+  takeNoPressYet(element)
+}
+
+/** To where it came from. If nobody has just closed what had it, a press on its way isn't meant for this either. */
+export function giveFocusBack(opener: HTMLElement | undefined, options?: FocusOptions): void {
+  const isUnasked = happensByItself()
+  opener?.focus(options)
+  if (opener && isUnasked) takeNoPressYet(opener)
+}
+
+/** For what comes later than the press that asked for it: whoever writes elsewhere by then isn't interrupted. */
+export function focusUnlessWriting(element: HTMLElement | null | undefined): void {
+  if (!isTextField(document.activeElement)) element?.focus()
 }
 
 export const canTakeFocusBack = (element: Element | null): element is HTMLElement =>

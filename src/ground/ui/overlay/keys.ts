@@ -23,7 +23,17 @@ export function letterOf({ key, code, altKey }: Pick<KeyboardEvent, 'key' | 'cod
 export const isPasteChord = (event: Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'altKey' | 'metaKey'>): boolean =>
   event.ctrlKey && !event.altKey && !event.metaKey && letterOf(event) === 'v'
 
+/** A character, or a paste. Ctrl with Alt is AltGr, which types characters. */
+export const typesText = (event: KeyboardEvent): boolean =>
+  isPasteChord(event) || (event.key.length === 1 && event.ctrlKey === event.altKey && !event.metaKey)
+
 const TEXT_ENTRY = 'input, textarea, select'
 
-export const isTextEntry = (target: EventTarget | null | undefined): boolean =>
+export const isTextEntry = (target: EventTarget | null | undefined): target is HTMLElement =>
   target instanceof HTMLElement && (target.isContentEditable || target.matches(TEXT_ENTRY))
+
+const TAKES_NO_TEXT =
+  'select, input:is([type="checkbox"], [type="radio"], [type="range"], [type="file"], [type="button"], [type="submit"])'
+
+export const isTextField = (target: EventTarget | null | undefined): target is HTMLElement =>
+  isTextEntry(target) && !target.matches(TAKES_NO_TEXT)

@@ -2,7 +2,7 @@ import { type RefObject, useLayoutEffect } from 'react'
 import { useLatest } from '../../state/latest.ts'
 import { hasCommandModifier } from '../controls/index.ts'
 import { endAll, listen } from './events.ts'
-import { canTakeFocusBack, focusIfDropped, isFocusDropped, queryAll } from './focus.ts'
+import { canTakeFocusBack, focusIfDropped, giveFocusBack, isFocusDropped, queryAll } from './focus.ts'
 import { isTextEntry } from './keys.ts'
 
 const MENU_ITEM = '[role="menuitem"], [role="menuitemradio"], [role="menuitemcheckbox"]'
@@ -87,7 +87,7 @@ function attachMenuKeyboard(menu: HTMLElement, autoFocus: boolean): () => void {
 
   const handFocusBack = () => {
     const stillOurs = isFocusDropped(page) || menu.contains(page.activeElement)
-    if (stillOurs && canTakeFocusBack(opener)) opener.focus()
+    if (stillOurs && canTakeFocusBack(opener)) giveFocusBack(opener)
   }
   return endAll(
     listen(menu, 'keydown', (event) => onMenuKey(menu, event)),

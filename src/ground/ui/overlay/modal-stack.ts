@@ -1,6 +1,6 @@
 import type { RefObject } from 'react'
 import { listen } from './events.ts'
-import { canTakeFocusBack, onePerRadioGroup, queryAll, sameRadioGroup } from './focus.ts'
+import { canTakeFocusBack, giveFocusBack, onePerRadioGroup, queryAll, sameRadioGroup } from './focus.ts'
 import { isFreeEscape } from './keys.ts'
 import { escapeTopSurface } from './use-dismiss.ts'
 
@@ -58,7 +58,7 @@ function leave(dialog: OpenDialog) {
     if (!canTakeFocusBack(above.opener) || dialog.box.current?.contains(above.opener)) above.opener = dialog.opener
     return
   }
-  if (canTakeFocusBack(dialog.opener)) dialog.opener.focus()
+  if (canTakeFocusBack(dialog.opener)) giveFocusBack(dialog.opener)
   // An opener that is gone, or lies behind the dialog beneath, leaves the focus to that dialog.
   const beneath = MODAL_STACK.at(-1)?.box.current
   if (!beneath?.contains(document.activeElement)) beneath?.focus()

@@ -1,16 +1,15 @@
 import { type RefObject, useEffect } from 'react'
 import { useStable } from '../../state/latest.ts'
 import { listen } from './events.ts'
-import { isComposing, isPasteChord, isTextEntry } from './keys.ts'
+import { isComposing, isTextEntry, typesText } from './keys.ts'
+import { isAdrift } from './last-input.ts'
 import { isReservedKeybindCode } from './reserved-keys.ts'
 
 const OVERLAY_ANCESTORS = '[role="menu"], [role="dialog"], [role="alertdialog"]'
 const APP_MODALS = '[aria-modal="true"], .control-surface'
 
 function startsAMessage(event: KeyboardEvent): boolean {
-  if (event.defaultPrevented || event.key.length !== 1 || event.key === ' ' || event.metaKey) return false
-  // Ctrl with Alt is AltGr, which types characters.
-  if (event.ctrlKey !== event.altKey && !isPasteChord(event)) return false
+  if (event.defaultPrevented || !typesText(event) || (event.key === ' ' && !isAdrift())) return false
   return !isComposing(event) && !isReservedKeybindCode(event.code)
 }
 

@@ -1,9 +1,8 @@
 import { type RefObject, useLayoutEffect } from 'react'
 import { useStable } from '../../state/latest.ts'
-import { hasCommandModifier } from '../controls/index.ts'
 import { BACK_INPUT_ATTR } from './back.ts'
 import { endAll, listen } from './events.ts'
-import { isComposing, isFreeEscape, isPasteChord, isTextEntry } from './keys.ts'
+import { isComposing, isFreeEscape, isTextEntry, typesText } from './keys.ts'
 
 export interface DismissOptions {
   /** Escape closes; true by default. */
@@ -45,8 +44,7 @@ function closeOnEscape(node: EventTarget, close: () => void) {
 
 const closeOnTyping = (node: EventTarget, close: () => void) =>
   listen(node, 'keydown', (event) => {
-    const types = (event.key.length === 1 && !hasCommandModifier(event)) || isPasteChord(event)
-    if (types && !isComposing(event) && !isTextEntry(event.target)) close()
+    if (typesText(event) && !isComposing(event) && !isTextEntry(event.target)) close()
   })
 
 /** A press that began inside never closes, even when it ends outside, as a text selection may. */

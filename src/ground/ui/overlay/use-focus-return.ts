@@ -1,7 +1,7 @@
 import { useLayoutEffect, useMemo, useRef } from 'react'
 import { useStable } from '../../state/latest.ts'
 import { type Anchor, anchorElement } from './anchor.ts'
-import { canTakeFocusBack } from './focus.ts'
+import { canTakeFocusBack, giveFocusBack } from './focus.ts'
 
 /**
  * Hands the focus back when a popover closes around it: a menu always, any other popover only after keyboard use.
@@ -18,7 +18,7 @@ export function useFocusReturn(anchor: Anchor, surfaces: ReadonlySet<Element>, a
 
   const handBack = useStable(() => {
     const heir = [opener.current, anchorElement(anchor)].find(canTakeFocusBack)
-    if (isInside(page.activeElement)) heir?.focus({ preventScroll: true })
+    if (isInside(page.activeElement)) giveFocusBack(heir, { preventScroll: true })
   })
 
   const byKeyboard = useRef(false)

@@ -24,10 +24,14 @@ export function useCalendarFocus() {
       forget() {
         opener = null
       },
+      /** The schedule may hold nothing for today: then the next day that it lists. */
       showToday() {
-        const today = body.current?.querySelector('[aria-current="date"]')
-        const place = today?.closest('[data-day]') ?? today
-        place?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+        const date =
+          body.current?.querySelector('[aria-current="date"]') ?? body.current?.querySelector('[data-day] > h2')
+        // As much as fits of the whole day, and always its date.
+        for (const place of [date?.closest('[data-day]'), date]) {
+          place?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+        }
       },
       giveBack() {
         if (!opener) return

@@ -34,13 +34,17 @@ function placeWeek(days: readonly string[], { allDay, work = NONE }: Pick<MonthV
   return { ...packed, days, hasStrip, usedLanes: packed.lanes + Number(hasStrip) }
 }
 
+/** Lower rows can leave less to scroll, and nobody has scrolled then. */
+const isScrolledTo = (element: HTMLElement, top: number) =>
+  Math.abs(element.scrollTop - Math.min(top, element.scrollHeight - element.clientHeight)) <= 1
+
 /** Each month opens at this week, or else at its first, and stays there while its rows grow, until someone scrolls. */
 function useOpeningWeek(grid: RefObject<HTMLElement | null>, days: readonly string[], heights: string) {
   const opened = useRef<{ days: readonly string[]; top: number }>(undefined)
   // biome-ignore lint/correctness/useExhaustiveDependencies: other heights move the weeks
   useLayoutEffect(() => {
     const month = grid.current?.parentElement
-    if (!month || (opened.current?.days === days && opened.current.top !== month.scrollTop)) return
+    if (!month || (opened.current?.days === days && !isScrolledTo(month, opened.current.top))) return
     const weeks = [...month.querySelectorAll<HTMLElement>(`.${styles.week}`)]
     const shown = weeks.find((week) => week.querySelector('[aria-current]')) ?? weeks[0]
     month.scrollTop = (shown?.offsetTop ?? 0) - (weeks[0]?.offsetTop ?? 0)

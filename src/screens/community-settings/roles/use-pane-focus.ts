@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+import { isTextField } from '../../../ground/ui/overlay/index.ts'
 import { channelAccessButton } from './RoleChannelAccess.tsx'
 
 type Pane = RefObject<HTMLElement | null>
@@ -15,7 +16,7 @@ export function useFocusFollowsView(paneRef: Pane, view: 'master' | 'detail') {
     const find = (selector: string) => pane?.querySelector<HTMLElement>(`.master-detail > .columns > ${selector}`)
     if (!pane || !find('.bar')?.checkVisibility()) return
     const focused = document.activeElement
-    if (pane.contains(focused) && focused?.checkVisibility()) return
+    if (isTextField(focused) || (pane.contains(focused) && focused?.checkVisibility())) return
     focus(view === 'detail' ? find('.bar button') : (find('.master [aria-pressed="true"]') ?? find('.master button')))
   }, [paneRef, view])
 }

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useReducer, useRef } from 'react'
 import { cmpVersion } from '../../../../shared/version.ts'
 import { loadWhatsNewState, SK, saveWhatsNewState, storageKey, storedKeys } from '../../../ground/prefs/index.ts'
+import { handsRest } from '../../../ground/ui/overlay/index.ts'
 import { entriesSince, type WhatsNewEntry } from './entries.ts'
 import { loadWhatsNewEntries } from './load.ts'
 
@@ -68,6 +69,7 @@ export function useWhatsNew() {
     runningVersion().then(async (running) => {
       version.current = running
       const news = running && !shownByHand.current && (await newsOf(running))
+      if (news) await handsRest()
       if (news && !shownByHand.current) change({ ...news, open: true, unasked: true })
     })
   }, [])

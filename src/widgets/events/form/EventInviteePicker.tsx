@@ -3,7 +3,7 @@ import X from 'lucide-react/icons/x'
 import { type KeyboardEvent, type MouseEvent, useId, useRef, useState } from 'react'
 import { MAX_EVENT_INVITEES } from '../../../../shared/time/limits.ts'
 import type { Person } from '../../../domains/communities/index.ts'
-import { classNames, Field, StatusLine } from '../../../ground/ui/controls/index.ts'
+import { classNames, Field, REPEATABLE, StatusLine } from '../../../ground/ui/controls/index.ts'
 import { Avatar, resolveAvatarGrad } from '../../../ground/ui/identity/index.ts'
 import { isComposing } from '../../../ground/ui/overlay/index.ts'
 import styles from './EventInviteePicker.module.css'
@@ -65,6 +65,7 @@ export function EventInviteePicker(props: PickerProps) {
               className={classNames('bare', styles.chip)}
               aria-label={`Remove ${displayName} from the invitees`}
               onClick={(event) => removeChip(event, userId)}
+              {...REPEATABLE}
             >
               <span className="cut">{displayName}</span>
               <X className="icon xs" aria-hidden />

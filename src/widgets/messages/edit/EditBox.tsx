@@ -4,6 +4,7 @@ import { LONG_FAILED_LABEL, LONG_LOADING_LABEL } from '../../../domains/markup/i
 import { editRejectedNotice } from '../../../ground/chat/edit-refusals.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import { createStore, useOnce, useStore } from '../../../ground/state/store.ts'
+import { isTextField } from '../../../ground/ui/overlay/index.ts'
 import { MessageComposer } from '../../composer/index.ts'
 import type { MessageBubbleProps } from '../types.ts'
 import styles from './EditBox.module.css'
@@ -21,11 +22,18 @@ export function EditBox(props: EditBoxProps) {
   return seed ? <Editor {...props} seed={seed} /> : <Loading {...props} />
 }
 
+function isWritingElsewhere(messageId: string): boolean {
+  const focused = document.activeElement
+  return isTextField(focused) && focused.closest<HTMLElement>('[data-mid]')?.dataset.mid !== messageId
+}
+
 function Editor({ row, edit, seed }: EditBoxProps & { seed: Seed }) {
   // A store, so that Enter saves the key before it even when no draw came between the two.
   const draft = useOnce(() => createStore(seed.typed ?? seed.text))
   const value = useStore(draft)
   const submit = useRef<() => void>(null)
+  // Refused words come back in the middle of others.
+  const takesFocus = useOnce(() => !edit.opening.byItself || !isWritingElsewhere(row.m.id))
 
   function change(text: string) {
     draft.set(text)
@@ -49,7 +57,7 @@ function Editor({ row, edit, seed }: EditBoxProps & { seed: Seed }) {
         maxLength={row.textCap ?? MAX_TEXT_LEN}
         mentionCandidates={row.mentionCandidates}
         seedMentions={seed.mentions}
-        autoFocus
+        autoFocus={takesFocus}
         submitRef={submit}
       />
       <Hint onCancel={edit.close}>

@@ -29,18 +29,17 @@ function differs(seed: Seed, body: string, mentions: MentionEntry[]): boolean {
 export function useRowEdit(props: MessageBubbleProps) {
   const { m, editRejected } = props
   const [ownMode, setOwnMode] = useState(false)
-  const [reopenings, setReopenings] = useState(0)
+  const [opening, setOpening] = useState({ key: 0, byItself: false })
   const lastSubmit = lastSubmitOf(m.id)
 
-  function setMode(editing: boolean) {
+  function setMode(editing: boolean, byItself = false) {
     setOwnMode(editing)
-    props.onEditingChange?.(m.id, editing)
+    setOpening(({ key }) => ({ key: byItself ? key + 1 : key, byItself }))
+    props.onEditingChange?.(m.id, editing, byItself)
   }
 
   const reopenIfRefused = useStable(() => {
-    if (lastSubmit.get()?.refusal === undefined) return
-    setReopenings((count) => count + 1)
-    setMode(true)
+    if (lastSubmit.get()?.refusal !== undefined) setMode(true, true)
   })
   const takeRefusal = useStable((refusal: string) => {
     props.onClearEditRejection?.(m.id)
@@ -63,8 +62,8 @@ export function useRowEdit(props: MessageBubbleProps) {
 
   return {
     editing: props.editing ?? ownMode,
-    /** Changes when an open box must start anew. */
-    reopenings,
+    /** Its key changes when an open box must start anew. */
+    opening,
     open: () => setMode(true),
     close,
     /**

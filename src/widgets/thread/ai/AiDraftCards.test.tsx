@@ -1,10 +1,13 @@
 import { render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import type { AiDraftTarget, ServerFrame } from '../../../../shared/frames/index.ts'
 import { playDomains } from '../../../app/test-domains.tsx'
 import { ToastProvider } from '../../../ground/ui/feedback/index.ts'
+import { followInput } from '../../../ground/ui/overlay/last-input.ts'
 import { useAiDraftBanner } from './AiDraftCards.tsx'
+
+beforeAll(followInput)
 
 const ADA: AiDraftTarget = { kind: 'dm', userId: 'ada' }
 

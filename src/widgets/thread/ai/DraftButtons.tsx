@@ -3,7 +3,7 @@ import type { AiDraftRecord } from '../../../../shared/frames/index.ts'
 import type { AiDraftResult } from '../../../domains/ai/index.ts'
 import type { ByKey } from '../../../ground/state/records.ts'
 import { Button } from '../../../ground/ui/controls/index.ts'
-import { focusIfDropped } from '../../../ground/ui/overlay/index.ts'
+import { focusIfDropped, wasPressed } from '../../../ground/ui/overlay/index.ts'
 
 export interface Drafts {
   drafts: readonly AiDraftRecord[]
@@ -13,8 +13,8 @@ export interface Drafts {
 }
 
 /**
- * An answered draft takes its buttons with it. The focus then moves to the Send button that is now in its place, or,
- * when the whole list goes, to what `afterLast` found at the press.
+ * An answered draft takes its buttons with it. After a key, the focus then moves to the Send button that is now in its
+ * place. When the whole list goes, it moves to what `afterLast` found at the press.
  */
 export function useDraftAnswers(
   { drafts, results, onSend, onDiscard }: Drafts,
@@ -30,7 +30,7 @@ export function useDraftAnswers(
     if (!stays || results[draftId]) acted.current = null
     if (stays) return
     const buttons = [...(listRef.current?.querySelectorAll<HTMLElement>('[data-ai-draft-send]') ?? [])]
-    focusIfDropped(buttons[position] ?? buttons.at(-1))
+    if (wasPressed()) focusIfDropped(buttons[position] ?? buttons.at(-1))
   }, [drafts, results])
   useEffect(() => () => focusIfDropped(acted.current?.fallback), [])
 

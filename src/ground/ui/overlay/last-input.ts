@@ -1,0 +1,146 @@
+// What the person did last, and where. Whatever moves the focus by itself goes by this, and in doubt does nothing.
+import { listen } from './events.ts'
+import { isTextField, typesText } from './keys.ts'
+
+interface Input {
+  /**
+   * `press`: Enter, Space or a screen reader's click. `writing`: a key in a text field, or a click into one or on a
+   * conversation's plain ground, so that what is typed next belongs there. `other`: all that may have closed or replaced
+   * such a place, such as a click on a button.
+   */
+  kind: 'press' | 'writing' | 'other'
+  on: Element
+  /** For whom the words are. */
+  conversation: string | null
+  at: number
+}
+
+const SURFACE = '[role="dialog"], [role="alertdialog"], .popover'
+/** A ring and a request for control may take the focus at any time, and know which keys are meant for them. */
+const URGENT = '.urgent'
+const CONVERSATION_ATTR = 'data-conversation'
+const CONVERSATION = `[${CONVERSATION_ATTR}]`
+const FIELD = 'input, textarea, [contenteditable="true"]'
+const BUTTON = 'a, button, label, select, summary, [role="button"], [role^="menuitem"]'
+const MODIFIERS = new Set(['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock'])
+export const RESULT_WAIT_MS = 10_000 // what happens later has another cause
+const ANSWER_MS = 100
+const TYPING_PAUSE_MS = 1000 // longer than between two keys of a sentence
+
+/** For what surrounds the fields in which one writes to that conversation. */
+export const conversationMark = (key: string) => ({ [CONVERSATION_ATTR]: key })
+
+const conversationAt = (place: Element) => place.closest(CONVERSATION)?.getAttribute(CONVERSATION_ATTR) ?? null
+
+let last: Input | null = null
+/** When a field first wanted the focus of the one that has gone. */
+let refusedAt: number | null = null
+
+function note(kind: Input['kind'], on: Element): void {
+  refusedAt = null
+  last = { kind, on, conversation: conversationAt(on), at: performance.now() }
+}
+
+/** For what was asked for outside the page, such as the conversation of a notification. */
+export const noteOutsideInput = (): void => note('other', document.body)
+
+const sinceLast = () => (last ? performance.now() - last.at : 0)
+
+/** Whether the last input was a press, in `place` if given, whose result this may be. */
+export const wasPressed = (place?: Element): boolean =>
+  last?.kind === 'press' && (!place || place.contains(last.on)) && sinceLast() < RESULT_WAIT_MS
+
+/** Whether this happens though the person has done nothing right before. */
+export const happensByItself = (): boolean => sinceLast() > ANSWER_MS
+
+/** Settles once nobody has typed for a moment: for what opens unasked. */
+export const handsRest = (): Promise<void> =>
+  new Promise((settle) => {
+    function look() {
+      const left = last?.kind === 'writing' ? TYPING_PAUSE_MS - sinceLast() : 0
+      if (left > 0) setTimeout(look, left)
+      else settle()
+    }
+    look()
+  })
+
+/** What someone was writing in has gone, though they did nothing. */
+export function isAdrift(): boolean {
+  if (last?.kind !== 'writing' || last.on === document.activeElement) return false
+  return !last.on.checkVisibility({ visibilityProperty: true })
+}
+
+const goesOnIn = (field: Element) => last?.conversation !== null && conversationAt(field) === last?.conversation
+
+const isInFront = (conversation: string | null) =>
+  !document.querySelector('[aria-modal="true"]') &&
+  [...document.querySelectorAll(CONVERSATION)].some(
+    (place) => conversationAt(place) === conversation && place.checkVisibility(),
+  )
+
+/** The rest of the sentence goes on in the composer of its conversation, which a typed character focuses, or nowhere. */
+function keepFromOthers(event: KeyboardEvent) {
+  const { key, target } = event
+  const focused = document.activeElement
+  if (isTextField(focused)) {
+    if (goesOnIn(focused)) return note('writing', focused)
+    focused.blur()
+  }
+  if ((key !== 'Enter' && !typesText(event)) || (target instanceof Element && target.closest(URGENT))) return
+  if (key !== 'Enter' && isInFront(last?.conversation ?? null)) return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}
+
+function kindOfKey({ key, altKey, ctrlKey }: KeyboardEvent, target: Element): Input['kind'] {
+  if (!isTextField(target)) return key === 'Enter' || key === ' ' ? 'press' : 'other'
+  if (key === 'Enter' && target instanceof HTMLInputElement) return 'press' // sends its form
+  const isAltChord = altKey && !ctrlKey // with Ctrl it is AltGr, which types characters
+  return key === 'Tab' || key === 'Escape' || isAltChord ? 'other' : 'writing'
+}
+
+function onKeyDown(event: KeyboardEvent): void {
+  const { key, target } = event
+  if (event.defaultPrevented || MODIFIERS.has(key) || !(target instanceof Element)) return
+  if (key !== 'Tab' && isAdrift()) keepFromOthers(event)
+  else note(kindOfKey(event, target), target)
+}
+
+function onPointerDown({ target }: Event): void {
+  if (!(target instanceof Element)) return
+  const field = target.closest(FIELD)
+  const place = isTextField(field) ? field : !target.closest(BUTTON) && target.closest(CONVERSATION)
+  if (place) note('writing', place)
+  else note('other', target)
+}
+
+function onClick({ detail, target }: MouseEvent): void {
+  if (detail === 0 && target instanceof Element) note('press', target)
+}
+
+/** What takes the focus by itself does so at once. Later it is a screen reader, whose keys the page doesn't see. */
+function comesAtOnce(): boolean {
+  refusedAt ??= performance.now()
+  return performance.now() - refusedAt < TYPING_PAUSE_MS
+}
+
+function onFocus({ target }: Event): void {
+  if (!(target instanceof HTMLElement) || !last) return
+  const wasInSurface = last.on.closest(SURFACE)
+  if (isTextField(target)) {
+    const isLate = isAdrift() && !comesAtOnce()
+    if (last.kind !== 'writing' || goesOnIn(target) || isLate) note('writing', target)
+    else if (isAdrift()) target.blur()
+  } else if (last.kind === 'press' && wasInSurface && !wasInSurface.contains(target)) {
+    // A menu or question that is answered gives the focus back to what it was opened from: there the press counts.
+    last = { ...last, on: target }
+  }
+}
+
+export function followInput(): void {
+  noteOutsideInput()
+  listen(window, 'keydown', onKeyDown, true)
+  listen(window, 'pointerdown', onPointerDown, true)
+  listen(window, 'click', onClick, true)
+  listen(window, 'focusin', onFocus, true)
+}
