@@ -66,6 +66,9 @@ export interface CommunityPerms {
 /** Whether the mask holds every one of the bits. */
 export const hasPerm = (mask: number | undefined, bits: number): boolean => ((mask ?? 0) & bits) === bits
 
+/** The bits in `own` come from `wanted`, all others from `held`. */
+export const mixedMask = (own: number, wanted: number, held: number): number => (wanted & own) | (held & ~own)
+
 /** A channel's mask replaces the community's there, even when it is 0. */
 export const resolveMask = (perms: CommunityPerms | undefined, channelId?: string | null): number =>
   (channelId ? perms?.channels[channelId] : undefined) ?? perms?.community ?? 0

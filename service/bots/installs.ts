@@ -4,7 +4,7 @@ import { BOT_ALLOWED_PERMS, hasPerm, PERM } from '../../shared/permissions.ts'
 import { type Action, type Asked, channelFor, mayGrant, needing } from '../communities/actors.ts'
 import { audit, detailOf } from '../communities/audit.ts'
 import { changeCommunity } from '../communities/changes.ts'
-import { IN_COMMUNITY, ids, mask } from '../communities/checks.ts'
+import { changedMask, IN_COMMUNITY, ids, MASK_SEEN, mask } from '../communities/checks.ts'
 import { type Install, installs, keyIn } from '../communities/records.ts'
 import { id, optional } from '../core/check.ts'
 import { type Domain, on } from '../core/domain.ts'
@@ -17,11 +17,14 @@ const describe = ({ permissions, scoped }: Install) =>
   )
 
 /** Without `channelIds` the bot's channels stay as they are. Only channels that the actor sees can be listed. */
-export const installBot: Action<Asked<'community-bot-install'>> = (ctx, actor, { botId, permissions, channelIds }) => {
+export const installBot: Action<Asked<'community-bot-install'>> = (ctx, actor, asked) => {
+  const { botId, channelIds, base } = asked
   const communityId = actor.community.id
   const bot = bots(ctx).get(botId)
   const before = installs(ctx).get(keyIn(communityId, botId))
-  if (!bot) return 'noBot'
+  // Someone who changes the rights that they saw doesn't mean to let the bot in again.
+  if (!bot || (!before && base?.permissions !== undefined)) return 'noBot'
+  const permissions = changedMask(before?.permissions ?? 0, asked.permissions, base?.permissions)
   if (permissions & ~BOT_ALLOWED_PERMS) return 'notForBots'
   // Every member reads the member list without holding its bit.
   if (!mayGrant(actor, permissions & ~(before?.permissions ?? 0) & ~PERM.READ_MEMBERS)) return 'notGrantable'
@@ -44,7 +47,7 @@ export const botInstalls: Domain = {
   frames: [
     on(
       'community-bot-install',
-      { ...IN_COMMUNITY, botId: id, permissions: mask, channelIds: optional(ids) },
+      { ...IN_COMMUNITY, botId: id, permissions: mask, channelIds: optional(ids), base: MASK_SEEN },
       needing(PERM.MANAGE_COMMUNITY, installBot),
     ),
     on('community-bot-uninstall', { ...IN_COMMUNITY, botId: id }, needing(PERM.MANAGE_COMMUNITY, uninstall)),

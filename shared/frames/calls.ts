@@ -75,7 +75,7 @@ export interface CallbackRequest {
 export type CallClientFrame =
   | { type: 'call-invite'; toUserId: string; roomId: string; kind: CallKind }
   | { type: 'call-cancel'; toUserId: string; roomId: string }
-  /** `toUserId` is the caller. `busy`: this device is in a call, and another one may still be answered. */
+  /** `toUserId` is the caller. `busy`: this device declined by itself, and another one may still be answered. */
   | { type: 'call-decline'; toUserId: string; roomId: string; busy?: boolean }
   /** A call between two has gained a third person. */
   | { type: 'call-promote'; roomId: string }

@@ -1,5 +1,5 @@
 // A community's channels and the messages in them.
-import { type ChannelKind, type ChannelOverride, channelOverrides } from './community-records.ts'
+import { type ChannelKind, type ChannelOverride, channelOverrides, type Seen } from './community-records.ts'
 import {
   chatMessage,
   chatMessages,
@@ -31,7 +31,7 @@ type InChannel =
   | ({ type: 'channel-update' } & ChannelPatch)
   | { type: 'channel-ai-set'; allow: boolean }
   | { type: 'channel-delete' }
-  | ({ type: 'channel-set-override' } & ChannelOverride)
+  | ({ type: 'channel-set-override' } & ChannelOverride & Seen<Omit<ChannelOverride, 'roleId'>>)
   | { type: 'channel-overrides-req' }
   | ({ type: 'channel-edit' } & EditFields)
   | { type: 'channel-delete-msg'; messageId: string }

@@ -11,6 +11,7 @@ import {
   type RoleRecord,
   roleRecord,
   rosterMember,
+  type Seen,
 } from './community-records.ts'
 import {
   amount,
@@ -53,12 +54,12 @@ export interface InviteLimits {
 
 export type CommunityClientFrame =
   | { type: 'community-create'; name?: string; kind?: CommunityKind }
-  | ({ type: 'community-update'; communityId: string } & CommunityPatch)
+  | ({ type: 'community-update'; communityId: string } & CommunityPatch & Seen<CommunityPatch>)
   | { type: 'community-leave'; communityId: string }
   | { type: 'community-delete'; communityId: string }
   | { type: 'community-transfer-owner'; communityId: string; userId: string }
   | ({ type: 'community-role-create'; communityId: string; name: string } & NewRoleOptions)
-  | ({ type: 'community-role-update'; communityId: string; roleId: string } & RolePatch)
+  | ({ type: 'community-role-update'; communityId: string; roleId: string } & RolePatch & Seen<RolePatch>)
   | { type: 'community-role-delete'; communityId: string; roleId: string }
   /** Every role but @everyone, highest first. */
   | { type: 'community-roles-reorder'; communityId: string; orderedRoleIds: readonly string[] }
@@ -84,13 +85,13 @@ export type CommunityClientFrame =
   | { type: 'community-invite-peek'; code: string }
   | { type: 'community-invite-accept'; code: string }
   /** Also changes an installed bot. `channelIds` replaces its whole list; an empty one lifts the limit. */
-  | {
+  | ({
       type: 'community-bot-install'
       communityId: string
       botId: string
       permissions: number
       channelIds?: readonly string[]
-    }
+    } & Seen<{ permissions: number }>)
   | { type: 'community-bot-uninstall'; communityId: string; botId: string }
   | { type: 'bot-peek-req'; botId: string }
   | { type: 'community-audit-req'; communityId: string; beforeTs?: number; beforeId?: string; action?: string }

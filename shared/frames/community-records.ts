@@ -99,6 +99,11 @@ export const roleRecord = recordOf<RoleRecord>({
 })
 
 /** A bit in neither mask is inherited. */
+/** What the sender saw of the values that it sets. Only what differs from it is meant; without it, everything is. */
+export interface Seen<Values> {
+  base?: Partial<Values>
+}
+
 export interface ChannelOverride {
   roleId: string
   allow: number

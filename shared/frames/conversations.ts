@@ -43,13 +43,16 @@ export interface ConversationMute {
   convoId: string
   /** 0 for no mute. */
   mutedUntil: number
+  /** When the person last chose it, on any device. */
+  setAt?: number
 }
 
 /** Not a `time`: a mute without end lies beyond every date. */
-const MUTE: Readers<ConversationMute> = { convoId: id, mutedUntil: orElse(amount, 0) }
+const MUTE: Readers<ConversationMute> = { convoId: id, mutedUntil: orElse(amount, 0), setAt: optional(time) }
 
 export type ConversationClientFrame =
-  { type: 'conversation-hide'; convoId: string; hidden: boolean } | ({ type: 'conversation-mute' } & ConversationMute)
+  | { type: 'conversation-hide'; convoId: string; hidden: boolean }
+  | ({ type: 'conversation-mute' } & Omit<ConversationMute, 'setAt'>)
 
 export const CONVERSATION_FRAMES = {
   'conversation-list': {

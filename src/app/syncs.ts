@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import type { ServerFrame } from '../../shared/frames/index.ts'
 import { type AiEvents, useAiSync } from '../domains/ai/index.ts'
 import { type CalendarEvents, useEventSync } from '../domains/calendar/index.ts'
 import { type CallEvents, useCallInvites } from '../domains/calls/index.ts'
@@ -11,18 +12,20 @@ import { type GroupEvents, useGroupSync } from '../domains/groups/index.ts'
 import { useSessionSync } from '../domains/logins/index.ts'
 import { useLongTextSync } from '../domains/long-text/index.ts'
 import { type MediaEvents, type MediaHosts, useDirectSync, useFileSync, useMediaSync } from '../domains/media/index.ts'
+import type { ReadPlace } from '../domains/notifications/index.ts'
 import { useSearchSync } from '../domains/search/index.ts'
 import { desktopSecretDms, useDesktopSecrets, useSecretDmSync, useSecretSync } from '../domains/secret/index.ts'
 import { type TimeEvents, useTimeSync, useWorkLocationSync } from '../domains/time/index.ts'
 import type { GatewayChannel } from '../ground/gateway/channel.ts'
 import type { GatewaySyncs } from '../ground/gateway/connection-host.ts'
 import { EPHEMERAL_TYPES, fateOf } from '../ground/gateway/frame-fates.ts'
-import { guarded } from '../ground/gateway/guarded.ts'
 import type { Send, Slice } from '../ground/gateway/slice.ts'
+import { fanOut } from './fan-out.ts'
+import { readPlacesIn } from './read-places.ts'
 
 /** What the domains tell the root. Each is read when it is called, so a new callback rebuilds nothing. */
 export interface GatewayEvents
-  extends Omit<FriendSyncOptions, 'send' | 'isLive'>,
+  extends Omit<FriendSyncOptions, 'send' | 'isLive' | 'expected'>,
     Partial<CallEvents>,
     GroupEvents,
     CommunityEvents,
@@ -35,6 +38,8 @@ export interface GatewayEvents
   /** Only for friends. `text` is empty when the message opened with warnings. */
   onSecretMessage?(peerId: string, name: string, ts: number, text: string): void
   onSecretReadElsewhere?(peerId: string, upToTs: number): void
+  /** What has no unread messages, as the server lists it after each sign-in. */
+  onReadPlaces?(places: readonly ReadPlace[]): void
 }
 
 export interface SyncOptions extends GatewayEvents, MediaHosts {
@@ -49,13 +54,15 @@ export type DomainApis = ReturnType<typeof useGatewaySyncs>['apis']
 export function useGatewaySyncs(channel: GatewayChannel, options: SyncOptions) {
   const send: Send = (frame) => {
     const written = channel.send(frame)
-    if (!written && fateOf(frame).isTold) options.onChangeUnsent?.(!EPHEMERAL_TYPES.has(frame.type))
+    // On a live connection it waits only for a moment.
+    if (!written && !channel.isLive() && fateOf(frame).isTold)
+      options.onChangeUnsent?.(!EPHEMERAL_TYPES.has(frame.type))
     return written
   }
   const friends = useFriendSync({ ...channel, ...options, send })
   const quietRef = useRef<ReadonlySet<string>>(new Set())
   const { friendsRef, blockedIdsRef } = friends
-  const given = { ...channel, ...options, send, friendsRef, blockedIdsRef }
+  const given = { ...channel, ...options, send, withdraw: channel.send, friendsRef, blockedIdsRef }
 
   const communities = useCommunitySync(given)
 
@@ -105,28 +112,10 @@ export function useGatewaySyncs(channel: GatewayChannel, options: SyncOptions) {
     secretV2: secret.api.get().controller?.v2Capable === true,
     secretText: secretDms.api.get().controller !== null,
   })
-  const syncs: GatewaySyncs = { ...fanOut(Object.values(slices)), secretCapabilities }
+  const readPlaces = { handle: (frame: ServerFrame) => options.onReadPlaces?.(readPlacesIn(frame)), reset() {} }
+  const syncs: GatewaySyncs = { ...fanOut([...Object.values(slices), readPlaces]), secretCapabilities }
   return { apis: apisOf(slices), syncs }
 }
-
-const fanOut = (slices: readonly Slice<unknown>[]): Omit<GatewaySyncs, 'secretCapabilities'> => ({
-  handlers: slices.map((slice) => slice.handle),
-  resets: slices.map((slice) => slice.reset),
-  restoreOutbox(entries) {
-    for (const slice of slices) guarded('restoring waiting sends', () => slice.restoreOutbox?.(entries))
-  },
-  outboxDropped(entries) {
-    for (const slice of slices) guarded('marking dropped sends', () => slice.outboxDropped?.(entries))
-  },
-  subjectOf(frame, current) {
-    for (const slice of slices) {
-      const subject = slice.subjectOf?.(frame, current)
-      if (subject) return subject
-    }
-    return undefined
-  },
-  isDone: (...asked) => slices.some((slice) => slice.isDone?.(...asked)),
-})
 
 const apisOf = <Slices extends Record<string, Slice<unknown>>>(slices: Slices) =>
   Object.fromEntries(Object.entries(slices).map(([key, slice]) => [key, slice.api])) as {

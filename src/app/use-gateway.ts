@@ -45,10 +45,15 @@ export function useGateway(options: GatewayOptions) {
   return { ...apis, connection, awaitLive: channel.awaitLive }
 }
 
+/** What one action pushes out of a full queue is told in one notice. */
 function useOutboxDropSink(onDrop: (entries: readonly OutboxEntry[]) => void): void {
   const sink = useStable(onDrop)
   useEffect(() => {
-    outboxDropSink.current = sink
+    const dropped: OutboxEntry[] = []
+    outboxDropSink.current = (entries) => {
+      if (dropped.length === 0) queueMicrotask(() => sink(dropped.splice(0)))
+      dropped.push(...entries)
+    }
     return () => {
       outboxDropSink.current = null
     }

@@ -5,6 +5,7 @@ import { addLogin, endLogin, type LoginEnd, logins, offerToken } from '../../acc
 import { allMails } from '../../accounts/mailbox.ts'
 import { sessionRecords } from '../../accounts/sessions.ts'
 import type { Context } from '../../core/context.ts'
+import { changeSelf } from '../../friends/profile.ts'
 import { isMeant, type Who } from '../line.ts'
 import { asSent } from './as-sent.ts'
 
@@ -43,6 +44,8 @@ export const accountControls = (ctx: Context) => ({
     const account = accountByEmail(ctx, email)
     return account && asSent<UserRecord>(selfOf(ctx, account))
   },
+  /** As if they had uploaded what is at that address. */
+  setPicture: (userId: string, avatarUrl: string) => changeSelf(ctx, { userId }, { avatarUrl }),
   sessions: (userId: string) => sessionRecords(ctx, userId),
   mails: () => allMails(ctx),
 })

@@ -5,7 +5,7 @@ import { useGroupsApi } from '../../domains/groups/index.ts'
 import { type NotificationTag, parseNotificationTag } from '../../domains/notifications/index.ts'
 import { useConnectionApi } from '../../ground/gateway/connection-context.ts'
 import { useStable } from '../../ground/state/latest.ts'
-import { letterOf } from '../../ground/ui/overlay/index.ts'
+import { letterOf, noteRequest } from '../../ground/ui/overlay/index.ts'
 import { LazyIsland } from '../../ground/ui/panes/index.ts'
 import { GlobalSearchPanel } from '../../screens/search/index.ts'
 import type { Overlays } from './use-app-overlays.ts'
@@ -27,6 +27,7 @@ export function SearchOverlay({ overlays, selfId }: SearchProps) {
     const openOnChord = (event: KeyboardEvent) => {
       if (!isSearchChord(event)) return
       event.preventDefault()
+      noteRequest()
       openSearch()
     }
     window.addEventListener('keydown', openOnChord)

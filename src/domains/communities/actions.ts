@@ -1,7 +1,7 @@
 // The requests that also change what the slice holds.
 import { lockoutAnswerExpired } from '../../../shared/communities/invite-refusals.ts'
 import type { CommunityKind } from '../../../shared/communities/kinds.ts'
-import type { ChannelRef, SendExtra } from '../../../shared/frames/index.ts'
+import type { ChannelRef, ClientFrame, SendExtra } from '../../../shared/frames/index.ts'
 import type { Send } from '../../ground/gateway/slice.ts'
 import { patched, withKey, without } from '../../ground/state/records.ts'
 import { askForRoster } from './membership.ts'
@@ -15,6 +15,9 @@ export const communityActions = (slice: Communities, send: Send) => ({
   ...listActions(slice, send),
   ...threadActions(slice),
   ...voiceActions(slice, send),
+  /** For drafts: returns the frame with the record's values as own changes will leave them. */
+  expected: <Frame extends ClientFrame>(frame: Frame): Frame => slice.options().expected?.(frame) ?? frame,
+  withdraw: (frame: ClientFrame) => slice.options().withdraw?.(frame),
   claimCommunityError: slice.outcomes.claimCommunityError,
   watchRefusals: slice.outcomes.watchRefusals,
   withRoster: (communityId: string, use: (roster: Roster | undefined) => void) => withRoster(slice, communityId, use),

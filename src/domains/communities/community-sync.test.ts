@@ -3,7 +3,9 @@ import { communityOf, memberOf, roleOf } from '../../../shared/communities/test-
 import { DAY_MS } from '../../../shared/days.ts'
 import { type ChatMessage, type ClientFrame, parseFrame, type ServerFrame } from '../../../shared/frames/index.ts'
 import { manualClock } from '../../../shared/manual-clock.ts'
+import { PERM } from '../../../shared/permissions.ts'
 import { messageAt, messagesAt, timesOf } from '../../ground/chat/test-messages.ts'
+import { PlainOutbox } from '../../ground/gateway/plain-outbox.ts'
 import { createCommunitySync } from './community-sync.ts'
 
 const communityId = 'yard'
@@ -30,7 +32,7 @@ function testCommunities() {
     onCommunityError: vi.fn(),
     onChannelReadElsewhere: vi.fn(),
   }
-  const { state, actions, handle, reset, subjectOf, isDone } = createCommunitySync(() => options, {
+  const { state, actions, handle, reset, settingOf, isDone } = createCommunitySync(() => options, {
     clock,
     random: () => 0.5,
   })
@@ -48,7 +50,7 @@ function testCommunities() {
     hear,
     connect,
     reset,
-    subjectOf,
+    settingOf,
     isDone,
     get: state.get,
     counts: () => [state.get().channelUnread.talk ?? 0, state.get().channelMentionUnread.talk ?? 0],
@@ -247,11 +249,12 @@ test('a join whose answer was lost opens its community when the next connection 
 })
 
 test('after a reconnect a setting is known once the communities are listed, and an override once it was asked for', () => {
-  const { hear, connect, subjectOf, takeSent } = testCommunities()
+  const { hear, connect, settingOf, takeSent } = testCommunities()
   const features: ClientFrame = { type: 'community-update', communityId, disabledFeatures: ['invites'] }
   const bot: ClientFrame = { type: 'community-bot-install', communityId, botId: 'echo', permissions: 1 }
   const override: ClientFrame = { type: 'channel-set-override', ...TALK, roleId: 'mod', allow: 1, deny: 0 }
-  const withRole = { ...YARD, roles: [roleOf('mod', 1)], disabledFeatures: ['voice'] }
+  const myPerms = { community: PERM.MANAGE_ROLES, channels: {} }
+  const withRole = { ...YARD, roles: [roleOf('mod', 1)], disabledFeatures: ['voice'], myPerms }
   const overrides = (deny: number): ServerFrame => ({
     type: 'channel-overrides',
     ...TALK,
@@ -259,20 +262,64 @@ test('after a reconnect a setting is known once the communities are listed, and 
   })
   hear({ type: 'community-list', communities: [withRole] }, overrides(1))
   connect()
-  const known = (current: boolean) => [features, bot, override].map((frame) => subjectOf(frame, current))
+  const known = (current: boolean) => [features, bot, override].map((frame) => settingOf(frame, current)?.held)
   expect(known(true)).toEqual([undefined, undefined, undefined])
   expect(known(false)).toMatchObject([
     { disabledFeatures: ['voice'] },
-    { isInstalled: true, permissions: 3 },
+    { installed: true, permissions: 3 },
     { deny: 1 },
   ])
 
   hear({ type: 'community-list', communities: [{ ...withRole, bots: [] }] })
-  takeSent()
-  for (const _ of [1, 2]) expect(known(true)).toMatchObject([{}, { isInstalled: false }, undefined])
-  expect(takeSent()).toEqual([{ type: 'channel-overrides-req', ...TALK }])
+  expect(known(true)).toMatchObject([{}, { installed: false }, undefined])
+  expect(takeSent().filter(({ type }) => type === 'channel-overrides-req')).toHaveLength(1)
   hear(overrides(2))
-  expect(subjectOf(override, true)).toEqual({ allow: 0, deny: 2 })
+  expect(settingOf(override, true)?.held).toEqual({ allow: 0, deny: 2 })
+
+  hear({ type: 'community-upsert', community: { ...withRole, myPerms: { community: 0, channels: {} } } })
+  expect(settingOf(override, true)?.held).toBeNull()
+})
+
+test('of a role, a channel and the features only what the person changed is written; a removed bot stays away', () => {
+  const { hear, settingOf } = testCommunities()
+  const roles = (permissions: number) => [roleOf('mod', 1, permissions)]
+  const [write, onDrop] = [vi.fn((_frame: ClientFrame) => true), vi.fn()]
+  const outbox = new PlainOutbox({ settingOf, onDrop })
+  const inYard = { communityId }
+  hear({ type: 'community-list', communities: [{ ...YARD, roles: roles(PERM.KICK), disabledFeatures: ['voice'] }] })
+  const changes: ClientFrame[] = [
+    { type: 'community-role-update', ...inYard, roleId: 'mod', permissions: 0 },
+    { type: 'community-update', ...inYard, disabledFeatures: ['voice', 'invites'] },
+    { type: 'community-bot-install', ...inYard, botId: 'echo', permissions: PERM.VIEW },
+  ]
+  for (const frame of changes) outbox.send(frame, () => false)
+
+  hear({
+    type: 'community-list',
+    communities: [{ ...YARD, roles: roles(PERM.KICK | PERM.BAN), disabledFeatures: ['unknown'], bots: [] }],
+  })
+  outbox.resend(write)
+  expect(write.mock.calls.flat()).toMatchObject([
+    { ...changes[0], permissions: PERM.BAN },
+    { ...changes[1], disabledFeatures: ['unknown', 'invites'] },
+  ])
+  expect(onDrop.mock.calls).toMatchObject([[[{ msg: changes[2] }]]])
+})
+
+test('two changes of a channel’s permissions that waited both arrive, the second over the first', () => {
+  const { hear, settingOf } = testCommunities()
+  const myPerms = { community: PERM.MANAGE_ROLES, channels: {} }
+  const write = vi.fn((_frame: ClientFrame) => true)
+  const outbox = new PlainOutbox({ settingOf, watchDelivery: () => () => false })
+  const override = (deny: number) =>
+    ({ type: 'channel-set-override', ...TALK, roleId: 'mod', allow: 0, deny }) satisfies ClientFrame
+  hear({ type: 'community-list', communities: [{ ...YARD, roles: [roleOf('mod', 1)], myPerms }] })
+  hear({ type: 'channel-overrides', ...TALK, overrides: [] })
+  outbox.send(override(PERM.VIEW), () => false)
+  const { deny } = outbox.expected(override(0))
+  outbox.send(override(deny | PERM.POST), () => false)
+  outbox.resend(write)
+  expect(write.mock.calls.flat()).toMatchObject([override(PERM.VIEW), override(PERM.VIEW | PERM.POST)])
 })
 
 test('a create and a join that are both pending each get their own community, whatever else is refused', () => {

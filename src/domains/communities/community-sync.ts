@@ -47,8 +47,9 @@ export function createCommunitySync(options: () => CommunitySyncOptions, environ
       slice.voice.set(null)
       slice.records.set(NO_RECORDS)
     },
-    subjectOf: (frame: ClientFrame, current: boolean) => settingOf(slice, frame, current),
+    settingOf: (frame: ClientFrame, current: boolean) => settingOf(slice, frame, current),
     isDone: (frame: ClientFrame) => isDone(slice.records.get(), frame),
+    messageOf: slice.chat.messageOf,
     restoreOutbox: slice.chat.pending.restore,
     outboxDropped: slice.chat.pending.dropped,
   }

@@ -1,52 +1,153 @@
 // What the gateway asks about changes that waited for a connection, or that it wrote twice.
-import type { ClientFrame, CommunityRecord } from '../../../shared/frames/index.ts'
-import type { Subject } from '../../ground/gateway/revision.ts'
-import { overrideOf } from './roles/overrides.ts'
+import { isolate } from '../../../shared/bidi.ts'
+import { COMMUNITY_FEATURE_META } from '../../../shared/communities/features.ts'
+import { PERM_META } from '../../../shared/communities/permission-labels.ts'
+import type { ClientFrame, ClientFrameOf, CommunityRecord } from '../../../shared/frames/index.ts'
+import type { SettingValues } from '../../../shared/outbox.ts'
+import { hasPerm, PERM } from '../../../shared/permissions.ts'
+import type { Parts, Setting } from '../../ground/gateway/revision.ts'
+import { CHANNEL_PERM_META, overrideOf } from './roles/overrides.ts'
 import { byRank, orderOf } from './roles/role-order.ts'
 import type { Communities, Records } from './types.ts'
 
-const GONE: Subject = { isGone: true }
+const BITS = Array.from({ length: 32 }, (_, at) => 2 ** at)
+/** These decide who may read. */
+const READER_PARTS = [...[PERM.VIEW, PERM.ADMINISTRATOR].map((bit) => `right ${bit}`), 'installed', 'channelIds']
 
-/** What `record` holds under the names of the frame's fields. */
-function valuesIn(record: object | undefined, frame: ClientFrame): Subject {
-  if (!record) return GONE
-  const held = new Map(Object.entries(record))
-  return Object.fromEntries(Object.keys(frame).map((name) => [name, held.get(name)]))
+const LABELS = new Map([
+  ...[...PERM_META, ...CHANNEL_PERM_META].map(({ bit, label }) => [`right ${bit}`, label] as const),
+  ...Object.entries(COMMUNITY_FEATURE_META).map(([feature, { label }]) => [`off ${feature}`, label] as const),
+  ...Object.entries({
+    name: 'Name',
+    topic: 'Topic',
+    color: 'Colour',
+    iconAccent: 'Icon colour',
+    iconUrl: 'Icon',
+    showOwnerCrown: 'Owner’s crown',
+    channelRetentionDays: 'Message history',
+    orderedRoleIds: 'Order of roles',
+    orderedChannelIds: 'Order of channels',
+    installed: 'Bot',
+    permissions: 'Permissions',
+    channelIds: 'Channel scope',
+  }),
+])
+
+const rightsIn = (mask: unknown, value: unknown): Parts =>
+  Object.fromEntries(BITS.filter((bit) => (Number(mask ?? 0) & bit) !== 0).map((bit) => [`right ${bit}`, value]))
+const maskOf = (parts: Parts, value: unknown) =>
+  BITS.filter((bit) => parts[`right ${bit}`] === value).reduce((mask, bit) => mask + bit, 0)
+
+const without = (parts: Parts, prefix: string): Parts =>
+  Object.fromEntries(Object.entries(parts).filter(([part]) => !part.startsWith(prefix)))
+
+/** Of a role or a bot, each right is decided for itself. */
+const BY_RIGHT = {
+  split: ({ permissions, ...others }: SettingValues) => ({ ...others, ...rightsIn(permissions, true) }),
+  join: (parts: Parts) => ({ ...without(parts, 'right '), permissions: maskOf(parts, true) }),
 }
 
-function settingIn(community: CommunityRecord, frame: ClientFrame): Subject | undefined {
-  switch (frame.type) {
-    case 'community-update':
-      return valuesIn(community, frame)
-    case 'community-role-update':
-      return valuesIn(
-        community.roles.find(({ id }) => id === frame.roleId),
-        frame,
-      )
-    case 'community-roles-reorder':
-      return { orderedRoleIds: orderOf(byRank(community.roles)) }
-    case 'community-bot-install': {
-      const bot = community.bots?.find(({ botId }) => botId === frame.botId)
-      return { isInstalled: bot !== undefined, ...(bot && valuesIn(bot, frame)) }
-    }
-    default:
-      return undefined
+/** In a channel, each right is allowed, denied or left to the role. */
+const BY_OVERRIDE = {
+  split: ({ allow, deny }: SettingValues) => ({ ...rightsIn(allow, 'allow'), ...rightsIn(deny, 'deny') }),
+  join: (parts: Parts) => ({ allow: maskOf(parts, 'allow'), deny: maskOf(parts, 'deny') }),
+}
+
+/** Each feature is switched for itself. */
+const BY_FEATURE = {
+  split: ({ disabledFeatures = [], ...others }: SettingValues) => ({
+    ...others,
+    ...Object.fromEntries([disabledFeatures].flat().map((feature) => [`off ${feature}`, true])),
+  }),
+  join: (parts: Parts) => {
+    const off = Object.keys(parts).filter((part) => part.startsWith('off ') && parts[part])
+    return { ...without(parts, 'off '), disabledFeatures: off.map((part) => part.slice('off '.length)) }
+  },
+}
+
+/** The frames that set something, with how it falls into parts, and what a frame without values stands for. */
+const SETTINGS: {
+  readonly [Type in ClientFrame['type']]?: Pick<Setting, 'split' | 'join'> & { sets?: SettingValues }
+} = {
+  'community-update': BY_FEATURE,
+  'community-icon-clear': { sets: { iconUrl: undefined } },
+  'community-roles-reorder': {},
+  'community-role-update': BY_RIGHT,
+  'channel-reorder': {},
+  'channel-update': {},
+  'channel-set-override': BY_OVERRIDE,
+  'community-bot-install': { ...BY_RIGHT, sets: { installed: true } },
+  'community-bot-uninstall': { sets: { installed: false } },
+}
+
+type Named = { name: string; values: SettingValues }
+
+/** What the ids name, with everything that can be set of it. */
+function subjectIn(community: CommunityRecord | undefined, fields: SettingValues): Named | undefined {
+  const { roleId, channelId, botId } = fields
+  const role = community?.roles.find(({ id }) => id === roleId)
+  const channel = community?.channels.find(({ id }) => id === channelId)
+  if (!community || (roleId && !role) || (channelId && !channel)) return undefined
+  if (role && channel) return { name: `#${channel.name}, ${role.name}`, values: {} }
+  if (role) return { name: role.name, values: { ...role } }
+  if (channel) return { name: channel.name, values: { ...channel, topic: channel.topic ?? '' } }
+  if (botId) {
+    const bot = community.bots?.find((each) => each.botId === botId)
+    return { name: bot?.name ?? community.name, values: { ...bot, installed: bot !== undefined } }
+  }
+  // Of an order, only what the frame names can be compared: others may have come since.
+  const named = (ids: readonly string[], asked: unknown) =>
+    ids.filter((id) => Array.isArray(asked) && asked.includes(id))
+  const channels = community.channels.toSorted((a, b) => a.position - b.position)
+  const orders = {
+    orderedRoleIds: named(orderOf(byRank(community.roles)), fields.orderedRoleIds),
+    orderedChannelIds: named(
+      channels.map(({ id }) => id),
+      fields.orderedChannelIds,
+    ),
+  }
+  const { name, showOwnerCrown = false, disabledFeatures = [], channelRetentionDays } = community
+  const values = { showOwnerCrown, disabledFeatures, channelRetentionDays: channelRetentionDays ?? 0, ...orders }
+  return { name, values: { ...community, ...values } }
+}
+
+/** The setting that the frame changes. */
+export function settingOf(slice: Communities, frame: ClientFrame, current: boolean): Setting | undefined {
+  const { records, asks } = slice
+  const isKnown = asks.isListed || !current
+  if (frame.type === 'community-invite-accept') {
+    const { communityId = '', name } = records.get().inviteInfoByCode[frame.code] ?? {}
+    const held = isKnown ? { joined: communityId in records.get().communities } : undefined
+    return { key: frame.code, sets: { joined: true }, held, labelOf: () => `Joining ${isolate(name ?? 'a community')}` }
+  }
+
+  const kind = SETTINGS[frame.type]
+  if (!kind || !('communityId' in frame) || frame.communityId === undefined) return undefined
+  const { type, communityId, roleId, channelId, botId, base, ...fields }: SettingValues = { ...frame }
+  const subject = subjectIn(records.get().communities[frame.communityId], { ...frame })
+  const sets = { ...fields, ...kind.sets }
+  // A bot that isn't installed has no rights to be decided one by one: changing one must not install it again.
+  const how = subject?.values.installed === false ? {} : kind
+  const held =
+    frame.type === 'channel-set-override'
+      ? overrideHeld(slice, frame, current)
+      : Object.fromEntries(Object.keys(sets).map((name) => [name, subject?.values[name]]))
+  return {
+    ...how,
+    key: [communityId, roleId, channelId, botId].join(),
+    sets,
+    held: isKnown && !subject ? null : isKnown ? held : undefined,
+    labelOf: (part) => `${LABELS.get(part) ?? 'Settings'}${subject ? ` (${isolate(subject.name)})` : ''}`,
+    isForReaders: (part) => READER_PARTS.includes(part),
   }
 }
 
-/** What the server holds of the setting that the frame changes; of overrides it has to be asked. */
-export function settingOf(slice: Communities, frame: ClientFrame, current: boolean): Subject | undefined {
-  if (!('communityId' in frame) || frame.communityId === undefined) return undefined
+/** The server tells overrides only when it is asked, and only those who may manage roles. */
+function overrideHeld(slice: Communities, frame: ClientFrameOf<'channel-set-override'>, current: boolean) {
   const { records, asks, options } = slice
-  if (current && !asks.isListed) return undefined
-  const community = records.get().communities[frame.communityId]
-  if (!community) return GONE
-  if (frame.type !== 'channel-set-override') return settingIn(community, frame)
-
   const { communityId, channelId, roleId } = frame
-  if (!community.channels.some(({ id }) => id === channelId) || !community.roles.some(({ id }) => id === roleId)) {
-    return GONE
-  }
+  const rights = records.get().communities[communityId]?.myPerms.community
+  if (asks.isListed && !hasPerm(rights, PERM.MANAGE_ROLES)) return null
   const held = records.get().channelOverrides[channelId]
   if (held && !(current && asks.staleOverrides.has(channelId))) return overrideOf(held, roleId)
   if (current && !asks.overrides.isUnanswered(channelId)) {
@@ -57,12 +158,11 @@ export function settingOf(slice: Communities, frame: ClientFrame, current: boole
 }
 
 /** Whether what the frame asks for is already so. */
-export function isDone({ communities, communityRosters, inviteInfoByCode }: Records, frame: ClientFrame): boolean {
+export function isDone({ communities, inviteInfoByCode }: Records, frame: ClientFrame): boolean {
   const community = 'communityId' in frame && frame.communityId ? communities[frame.communityId] : undefined
   switch (frame.type) {
     case 'community-invite-accept':
       return (inviteInfoByCode[frame.code]?.communityId ?? '') in communities
-    case 'community-leave':
     case 'community-delete':
       return !community
     case 'community-transfer-owner':
@@ -71,11 +171,6 @@ export function isDone({ communities, communityRosters, inviteInfoByCode }: Reco
       return !community?.roles.some(({ id }) => id === frame.roleId)
     case 'channel-delete':
       return !community?.channels.some(({ id }) => id === frame.channelId)
-    case 'community-remove-member':
-    case 'community-ban': {
-      const roster = communityRosters[frame.communityId]
-      return roster !== undefined && !roster[frame.userId]
-    }
     // These can happen only once, so the first try has done it, or someone else has.
     case 'community-event-delete':
     case 'community-invite-revoke':

@@ -16,6 +16,8 @@ import type { Counts } from '../../ground/chat/counters.ts'
 import type { Messages } from '../../ground/chat/history.ts'
 import type { MemberReads, MultiPartyChat, MultiPartyLink } from '../../ground/chat/multi-party.ts'
 import type { PendingRows } from '../../ground/chat/pending.ts'
+import type { Expected } from '../../ground/gateway/channel.ts'
+import type { Send } from '../../ground/gateway/slice.ts'
 import type { ByKey } from '../../ground/state/records.ts'
 import type { Store } from '../../ground/state/store.ts'
 import type { Asks } from './asks.ts'
@@ -83,7 +85,11 @@ export interface CommunityEvents {
   onChannelReadElsewhere?(communityId: string, channelId: string, upToTs: number): void
 }
 
-export type CommunitySyncOptions = MultiPartyLink & CommunityEvents
+export interface CommunitySyncOptions extends MultiPartyLink, CommunityEvents {
+  expected?: Expected
+  /** Sends what puts a saved change back. Nobody is told that it waits, since it may just end the waiting. */
+  withdraw?: Send
+}
 
 /** What the slice's handlers and actions share. */
 export interface Communities extends Pick<Clock, 'now' | 'monotonic' | 'after'> {

@@ -32,6 +32,7 @@ export function createDmSync(options: () => DmSyncOptions, environment: ChatEnvi
       chat.reset()
       dms.cursors.set(NO_CURSORS)
     },
+    messageOf: chat.messageOf,
     restoreOutbox: chat.pending.restore,
     outboxDropped: chat.pending.dropped,
   }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { ClientFrame, FriendRecord, Presence, ServerFrameOf } from '../../../shared/frames/index.ts'
 import { manualClock } from '../../../shared/manual-clock.ts'
-import { revised } from '../../ground/gateway/revision.ts'
+import { PlainOutbox } from '../../ground/gateway/plain-outbox.ts'
 import { createFriendSync } from './friend-sync.ts'
 import { presenceFrame } from './presence-frame.ts'
 
@@ -38,18 +38,22 @@ function setUp() {
 }
 
 test('a privacy choice that waited gives way to a later one, even if that left things as they were', () => {
-  const { handle, subjectOf } = setUp()
-  const wanted = { type: 'set-read-receipts', enabled: true } as const
-  const heldWhenSet = (readReceiptsSetAt: number, readReceipts = false) => {
+  const { handle, settingOf } = setUp()
+  const chosen = (readReceiptsSetAt: number) =>
     handle({
       type: 'self-updated',
-      self: { id: 'me', username: 'Me#0001', displayName: 'Me', readReceipts, readReceiptsSetAt },
+      self: { id: 'me', username: 'Me#0001', displayName: 'Me', readReceipts: false, readReceiptsSetAt },
     })
-    return subjectOf(wanted) ?? {}
+  const [onDrop, write] = [vi.fn(), vi.fn(() => true)]
+  for (const chosenMeanwhile of [1, 3]) {
+    const outbox = new PlainOutbox({ settingOf, onDrop })
+    chosen(1)
+    outbox.send({ type: 'set-read-receipts', enabled: true }, () => false)
+    chosen(chosenMeanwhile)
+    outbox.resend(write)
   }
-  const before = heldWhenSet(1)
-  const sent = [heldWhenSet(1), heldWhenSet(3), heldWhenSet(3, true)].map((now) => revised(wanted, before, now))
-  expect(sent).toEqual([wanted, null, wanted])
+  expect(write.mock.calls).toHaveLength(1)
+  expect(onDrop.mock.calls).toMatchObject([[[{ lost: ['Read receipts'] }]]])
 })
 
 test('only a request of mine that was open is announced as accepted, and none across a reset', () => {

@@ -4,6 +4,7 @@ import { patched } from '../../ground/state/records.ts'
 import { createStore } from '../../ground/state/store.ts'
 import {
   blockedIdsOf,
+  blockSetting,
   cameOnline,
   isDone,
   NO_BLOCKED,
@@ -25,6 +26,8 @@ export function createFriendSync(options: () => FriendSyncOptions, clock: Clock)
   let announcedIds = new Set<string>()
   /** The own account, as the server last sent it. */
   let self: UserRecord | undefined
+  /** Whether this connection has sent the lists. */
+  let isListed = false
   /** Outlives a reset: every new connection starts as "online" and has to be told otherwise. */
   let advertised: Omit<PresenceFrame, 'type'> = { status: 'online' }
 
@@ -65,12 +68,14 @@ export function createFriendSync(options: () => FriendSyncOptions, clock: Clock)
     setShareLastSeen: (enabled) => send({ type: 'set-share-last-seen', enabled }),
     setAiAllowAll: (on) => send({ type: 'set-ai-allow-all', on }),
     setSchedulingZone: (zone) => send({ type: 'set-scheduling-zone', zone }),
+    expected: (frame) => options().expected?.(frame) ?? frame,
   }
 
   function onLists(lists: ServerFrameOf<'friend-list'>) {
     const accepted = whoAccepted(state.get(), lists.friends)
     blockedIds = blockedIdsOf(lists.blocked ?? [])
     announcedIds = new Set(lists.incoming.map(({ userId }) => userId).filter((userId) => announcedIds.has(userId)))
+    isListed = true
     state.set(withLists(state.get(), lists))
     for (const friend of accepted) options().onFriendAccepted?.(friend)
   }
@@ -94,6 +99,7 @@ export function createFriendSync(options: () => FriendSyncOptions, clock: Clock)
         break
       case 'auth-ok':
         self = frame.self
+        isListed = false
         if (advertised.status !== 'online') {
           actions.setPresence(advertised.status, advertised.busyUntil, advertised.transfers)
         }
@@ -122,7 +128,8 @@ export function createFriendSync(options: () => FriendSyncOptions, clock: Clock)
     state,
     actions,
     handle,
-    subjectOf: (frame: ClientFrame) => self && ownSetting(self, frame),
+    settingOf: (frame: ClientFrame, current: boolean) =>
+      ownSetting(self, frame) ?? blockSetting(current && !isListed ? undefined : state.get(), frame),
     isDone: (frame: ClientFrame, refusal: string) => isDone(state.get(), frame, refusal),
     reset() {
       self = undefined

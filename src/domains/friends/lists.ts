@@ -2,6 +2,7 @@ import type { ClientFrame, FriendRecord, Presence, ProfileRecord, ServerFrameOf 
 import { handleKey } from '../../../shared/handles.ts'
 import { keptIfEqual, mapKept, reconciled } from '../../ground/chat/identity.ts'
 import { pruneWhere } from '../../ground/chat/prune.ts'
+import type { Setting } from '../../ground/gateway/revision.ts'
 import { patched, withKey } from '../../ground/state/records.ts'
 import type { FriendsState } from './types.ts'
 
@@ -74,6 +75,18 @@ export function isDone({ friends, incoming, outgoing }: FriendsState, frame: Cli
     }
     default:
       return false
+  }
+}
+
+/** Blocking someone, or no longer: undefined for any other frame. `lists` are undefined while they aren't known. */
+export function blockSetting(lists: FriendsState | undefined, frame: ClientFrame): Setting | undefined {
+  if (frame.type !== 'block-user' && frame.type !== 'unblock-user') return undefined
+  const { userId } = frame
+  return {
+    key: `blocked ${userId}`,
+    sets: { blocked: frame.type === 'block-user' },
+    held: lists && { blocked: lists.blocked.some((person) => person.userId === userId) },
+    labelOf: () => 'Whom you block',
   }
 }
 

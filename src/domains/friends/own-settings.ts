@@ -1,29 +1,53 @@
-import type { ClientFrame, UserRecord } from '../../../shared/frames/index.ts'
-import type { Subject } from '../../ground/gateway/revision.ts'
+import type { ClientFrame, CustomStatus, UserRecord } from '../../../shared/frames/index.ts'
+import type { SettingValues } from '../../../shared/outbox.ts'
+import type { Setting } from '../../ground/gateway/revision.ts'
 
-/** Switched there and back by another device, it is as it was, and yet decided anew. */
-const switchOf = (wanted: boolean, enabled = true, setAt?: number): Subject =>
-  enabled === wanted ? { enabled } : { enabled, setAt }
+type Own = [label: string, sets: SettingValues, held: SettingValues]
 
-/** What the account holds now of that which the frame sets; undefined when the frame sets nothing of it. */
-export function ownSetting(self: UserRecord, frame: ClientFrame): Subject | undefined {
+/** One with an end counts as none, unless it is the wanted one: that it ran out meanwhile was nobody's decision. */
+function lastingStatus(held: CustomStatus | null | undefined, wanted: CustomStatus | null): CustomStatus | null {
+  if (held && held.text === wanted?.text && held.emoji === wanted.emoji && held.expiresAt === wanted.expiresAt)
+    return wanted
+  return held?.expiresAt === null ? held : null
+}
+
+/** What the person calls it, what the frame sets of it, and what the account holds. */
+function ownValues(self: UserRecord, frame: ClientFrame): Own | undefined {
   switch (frame.type) {
-    case 'profile-update':
-      return { displayName: self.displayName }
+    case 'profile-update': {
+      const { displayName, discriminator } = frame
+      const held = { displayName: self.displayName, discriminator: discriminator && self.username.split('#').at(-1) }
+      return ['Display name', { displayName, discriminator }, held]
+    }
     case 'set-bio':
-      return { bio: self.bio ?? '' }
+      return ['Bio', { bio: frame.bio.trim() }, { bio: self.bio ?? '' }]
+    case 'avatar-clear':
+      return ['Picture', { avatarUrl: undefined }, { avatarUrl: self.avatarUrl }]
     case 'set-avatar-accent':
-      return { accent: self.avatarAccent ?? null }
+      return ['Avatar colour', { accent: frame.accent }, { accent: self.avatarAccent ?? null }]
     case 'set-custom-status':
-      // One with an end counts as none: that it ran out meanwhile was nobody's decision.
-      return { status: self.customStatus?.expiresAt === null ? self.customStatus : null }
+      return ['Status', { status: frame.status }, { status: lastingStatus(self.customStatus, frame.status) }]
     case 'set-scheduling-zone':
-      return { zone: self.schedulingZone ?? null }
-    case 'set-read-receipts':
-      return switchOf(frame.enabled, self.readReceipts, self.readReceiptsSetAt)
-    case 'set-share-last-seen':
-      return switchOf(frame.enabled, self.shareLastSeen, self.shareLastSeenSetAt)
+      return ['Time zone', { zone: frame.zone }, { zone: self.schedulingZone ?? null }]
+    case 'set-read-receipts': {
+      const held = { enabled: self.readReceipts ?? true, setAt: self.readReceiptsSetAt }
+      return ['Read receipts', { enabled: frame.enabled }, held]
+    }
+    case 'set-share-last-seen': {
+      const held = { enabled: self.shareLastSeen ?? true, setAt: self.shareLastSeenSetAt }
+      return ['Last seen', { enabled: frame.enabled }, held]
+    }
     default:
       return undefined
   }
+}
+
+const NOBODY: UserRecord = { id: '', username: '', displayName: '' }
+
+/** The setting of the own account that the frame changes. The server sends the account with every login. */
+export function ownSetting(self: UserRecord | undefined, frame: ClientFrame): Setting | undefined {
+  const own = ownValues(self ?? NOBODY, frame)
+  if (!own) return undefined
+  const [label, sets, held] = own
+  return { key: frame.type, sets, held: self && held, labelOf: () => label }
 }

@@ -1,4 +1,5 @@
 import type { AdvertisedPresence, CustomStatus, FriendRecord, ProfileRecord } from '../../../shared/frames/index.ts'
+import type { Expected } from '../../ground/gateway/channel.ts'
 import type { Send } from '../../ground/gateway/slice.ts'
 import type { ByKey } from '../../ground/state/records.ts'
 
@@ -34,6 +35,8 @@ export interface FriendActions {
   setShareLastSeen(enabled: boolean): void
   setAiAllowAll(on: boolean): void
   setSchedulingZone(zone: string | null): void
+  /** For drafts: returns the frame with the account's values as own changes will leave them. */
+  expected: Expected
 }
 
 export type FriendsApi = FriendsState & FriendActions
@@ -41,6 +44,7 @@ export type FriendsApi = FriendsState & FriendActions
 export interface FriendSyncOptions {
   send: Send
   isLive?(): boolean
+  expected?: Expected
   /** A change was asked for without a connection. It waits for one, or is lost. */
   onChangeUnsent?(waits: boolean): void
   onFriendRequest?(from: FriendRecord): void

@@ -35,6 +35,7 @@ export function createGroupSync(options: () => GroupSyncOptions, environment: Ch
       chat.reset()
       roster.set(NO_ROSTER)
     },
+    messageOf: chat.messageOf,
     restoreOutbox: chat.pending.restore,
     outboxDropped: chat.pending.dropped,
   }

@@ -1,5 +1,5 @@
 import type { IceServer } from '../../../shared/frames/index.ts'
-import type { OnOutboxDrop, OutboxStore } from './send-queue.ts'
+import type { OnOutboxDrop, OutboxStore } from './plain-outbox.ts'
 
 /** Everything the connection needs of the program that hosts it. An absent member changes what the hello claims. */
 export interface GatewayAdapter {

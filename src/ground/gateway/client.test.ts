@@ -1,7 +1,10 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { CH } from '../../../bridge/channels.ts'
 import type { ClientFrame, ServerFrame } from '../../../shared/frames/index.ts'
 import { MAX_FRAME_BYTES } from '../../../shared/limits.ts'
 import type { OutboxEntry } from '../../../shared/outbox.ts'
+import { playMain } from '../../test-bridge.ts'
+import { followSleep } from '../state/sleep.ts'
 import { GatewayClient } from './client.ts'
 import { OUTBOX_TTL_MS, readStoredOutbox } from './outbox-policy.ts'
 import { testNetwork } from './test-network.ts'
@@ -18,6 +21,7 @@ function connecting() {
   const onClose = vi.fn()
   client.onMessage = (frame) => seen.frames.push(frame)
   client.onClose = onClose
+  client.outbox.setPersistReady()
   client.connect()
   const authenticate = (roundTripMs = 0) => {
     net.latest().accept()
@@ -54,7 +58,7 @@ describe('what is written', () => {
     latest().receive({ type: 'pong' })
     client.verifyLiveness()
     expect(written()).toEqual(['ping', 'dm-typing', 'secret-dm-send'])
-    expect(client.outboxSize()).toBe(4)
+    expect(client.outboxSize()).toBe(1)
   })
 
   test('without an account nothing is queued, and the socket is not condemned for lack of an answer', () => {
@@ -187,6 +191,22 @@ describe('the queue', () => {
     authenticate(100)
     client.flushOutbox()
     expect([latest().sent, bodies(seen.dropped), seen.stored]).toEqual([[read], ['stale'], []])
+  })
+
+  test.each([
+    ['a clock that is put right', 0, []],
+    ['a day’s sleep', OUTBOX_TTL_MS, ['typed before']],
+  ])('after %s (%i ms), of the words that wait %j are too old', (_, sleptMs, dropped) => {
+    const main = playMain()
+    onTestFinished(followSleep())
+    const { client, clock, seen, authenticate } = connecting()
+    client.send(dm('typed before'))
+    const from = clock.now()
+    clock.shiftTimeOfDay(OUTBOX_TTL_MS)
+    if (sleptMs > 0) main.push(CH.system.sleep, { from, to: from + sleptMs })
+    authenticate(100)
+    client.flushOutbox()
+    expect(bodies(seen.dropped)).toEqual(dropped)
   })
 
   test('closing leaves the stored queue, answers the waiters and ends every timer', async () => {
@@ -342,5 +362,14 @@ describe('the probe', () => {
       [false, true],
       ['ping', 'hello'],
     ])
+  })
+
+  test('what was asked for before a sleep is not done after it', async () => {
+    const { client, clock, latest } = connecting()
+    latest().accept()
+    const live = client.awaitLive(9000)
+    clock.jump(3_600_000)
+    client.markAuthenticated()
+    expect(await live).toBe(false)
   })
 })

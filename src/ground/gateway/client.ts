@@ -1,12 +1,16 @@
 import type { ClientFrame, HelloFrame, ServerFrame } from '../../../shared/frames/index.ts'
 import { MAX_FRAME_BYTES } from '../../../shared/limits.ts'
 import type { OutboxEntry } from '../../../shared/outbox.ts'
+import { steadyTime } from '../state/sleep.ts'
+import { Deadline } from './deadline.ts'
 import { fitsFrameCap, tooLongRefusal } from './frame-cap.ts'
-import { CLAIM_BOUND_TYPES, EPHEMERAL_TYPES, PRE_AUTH_TYPES } from './frame-fates.ts'
+import { CLAIM_BOUND_TYPES, EPHEMERAL_TYPES, fateOf, PRE_AUTH_TYPES } from './frame-fates.ts'
 import { guarded } from './guarded.ts'
 import { GatewayLink } from './liveness.ts'
-import type { SubjectOf } from './revision.ts'
-import { type OnOutboxDrop, type OutboxStore, SendQueue } from './send-queue.ts'
+import { SCHEDULE_LOAD_TIMEOUT_MS } from './load-timeout.ts'
+import { type OnOutboxDrop, type OutboxStore, PlainOutbox } from './plain-outbox.ts'
+import { RepeatedReads } from './repeated-reads.ts'
+import type { SettingOf } from './revision.ts'
 import { type GatewayEnvironment, SYSTEM_ENVIRONMENT } from './socket.ts'
 
 /**
@@ -17,12 +21,15 @@ export class GatewayClient {
   onOpen = (): void => {}
   /** A frame from the server, or a refusal of our own in the server's shape. */
   onMessage = (_frame: ServerFrame): void => {}
-  onPong = (): void => {}
   onClose = (): void => {}
-  subjectOf: SubjectOf = () => undefined
+  onUnconfirmed = (_what: string): void => {}
+  settingOf: SettingOf = () => undefined
 
+  readonly outbox: PlainOutbox
+  readonly repeatedReads = new RepeatedReads()
   private readonly link: GatewayLink
-  private readonly outbox: SendQueue
+  /** For all that has to be known before what waits can go. */
+  private readonly news: Deadline
   /** Without an account nothing is queued: it would be replayed as whoever signs in next. */
   private noAccount = false
 
@@ -32,14 +39,27 @@ export class GatewayClient {
     onOutboxDrop?: OnOutboxDrop,
     environment: GatewayEnvironment = SYSTEM_ENVIRONMENT,
   ) {
-    const subjectOf: SubjectOf = (...asked) => this.subjectOf(...asked)
-    this.outbox = new SendQueue(environment.clock, subjectOf, outboxStore, onOutboxDrop)
+    const { clock } = environment
+    this.news = new Deadline({
+      clock,
+      graceMs: () => SCHEDULE_LOAD_TIMEOUT_MS,
+      onExpired: () => this.replay({ isLast: true }),
+    })
+    this.outbox = new PlainOutbox({
+      save: (entries) => outboxStore?.save(entries),
+      onDrop: onOutboxDrop,
+      now: () => clock.now(),
+      steadyNow: steadyTime(clock),
+      watchDelivery: () => this.link.watchDelivery(),
+      onUnconfirmed: (what) => this.onUnconfirmed(what),
+      settingOf: (...asked) => this.settingOf(...asked),
+    })
     this.link = new GatewayLink(url, environment, {
       onOpen: () => this.onOpen(),
       onFrame: (frame) => this.deliver(frame),
-      onPong: () => this.onPong(),
+      onPong: () => this.ponged(),
       onProbeAnswered: () => this.flushOutbox(),
-      onClose: () => this.onClose(),
+      onClose: () => this.closed(),
     })
   }
 
@@ -55,22 +75,22 @@ export class GatewayClient {
   /** Final. The stored queue stays for the next client. */
   close(): void {
     this.link.close()
-    this.outbox.release()
+    this.news.clear()
+    this.outbox.close()
   }
 
   /** True when the frame was written to an open socket just now. */
   send(frame: ClientFrame): boolean {
     const text = this.frameFor(frame)
     if (text === null) return false
+    if (fateOf(frame).isRead) this.repeatedReads.noteRead(frame)
     this.outbox.dropLeaveSupersededBy(frame)
-    if (this.mayWrite(frame.type)) {
-      this.link.write(text)
-      if (frame.type === 'hello') this.helloWritten(frame)
-      return true
-    }
-    if (this.noAccount || EPHEMERAL_TYPES.has(frame.type)) return false
-    if (this.outbox.add(frame)) this.link.nudge()
-    return false
+    const mayWrite = this.mayWrite(frame.type)
+    if (!mayWrite && (this.noAccount || EPHEMERAL_TYPES.has(frame.type))) return false
+    const written = this.outbox.send(frame, (due) => mayWrite && this.write(due === frame ? text : this.frameFor(due)))
+    if (!mayWrite) this.link.nudge()
+    if (written && frame.type === 'hello') this.helloWritten(frame)
+    return written
   }
 
   markAuthenticated(): void {
@@ -97,11 +117,6 @@ export class GatewayClient {
     return this.link.watchSocket()
   }
 
-  /** Returns a test of whether the server has read everything written so far. Its result can change at `onPong`. */
-  watchDelivery(): () => boolean {
-    return this.link.watchDelivery()
-  }
-
   /** In monotonic time; 0 before the first frame. */
   lastInboundAt(): number {
     return this.link.lastInbound
@@ -117,19 +132,39 @@ export class GatewayClient {
   }
 
   flushOutbox(): void {
-    if (this.link.stage !== 'authenticated') return
-    for (const frame of this.outbox.takeForReplay()) {
-      const text = this.frameFor(frame)
-      if (text !== null) this.link.write(text)
-    }
+    this.replay({ isLast: false })
   }
 
   clearOutbox(): void {
-    this.outbox.abandon()
+    this.outbox.clear()
   }
 
   outboxSize(): number {
     return this.outbox.size
+  }
+
+  private replay({ isLast }: { isLast: boolean }): void {
+    if (this.link.stage !== 'authenticated') return
+    this.outbox.resend((frame) => this.write(this.frameFor(frame)), isLast)
+    if (this.outbox.size === 0) this.news.clear()
+    else if (!this.news.pending) this.news.start(SCHEDULE_LOAD_TIMEOUT_MS)
+  }
+
+  private write(text: string | null): boolean {
+    if (text !== null) this.link.write(text)
+    return text !== null
+  }
+
+  private ponged(): void {
+    this.outbox.settleDelivered()
+    this.flushOutbox()
+  }
+
+  private closed(): void {
+    this.news.clear()
+    this.repeatedReads.socketLost()
+    this.outbox.socketLost()
+    this.onClose()
   }
 
   private mayWrite(type: ClientFrame['type']): boolean {

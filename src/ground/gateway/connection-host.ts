@@ -1,8 +1,8 @@
-import type { ClientFrame, ServerFrame, UserRecord } from '../../../shared/frames/index.ts'
+import type { ChatMessage, ClientFrame, ServerFrame, UserRecord } from '../../../shared/frames/index.ts'
 import type { OutboxEntry } from '../../../shared/outbox.ts'
 import type { GatewayAdapter } from './adapter.ts'
 import type { SecretCapabilities } from './hello.ts'
-import type { SubjectOf } from './revision.ts'
+import type { SettingOf } from './revision.ts'
 
 export type SignOutReason = 'expired' | 'revoked' | 'auth-failed'
 
@@ -12,9 +12,11 @@ export interface GatewaySyncs {
   resets: readonly (() => void)[]
   restoreOutbox(entries: readonly OutboxEntry[]): void
   outboxDropped(entries: readonly OutboxEntry[]): void
-  subjectOf?: SubjectOf
+  settingOf?: SettingOf
   /** Whether `refusal` says that what the frame asks for is already so. */
   isDone?(frame: ClientFrame, refusal: string): boolean
+  /** The message as it is held here, if it is. */
+  messageOf?(messageId: string): ChatMessage | undefined
   secretCapabilities(): SecretCapabilities
 }
 

@@ -2,7 +2,7 @@ import type { Bridge } from '../../../bridge/api.ts'
 import { DESKTOP_DRAWN_KINDS } from '../../../shared/media/attachments.ts'
 import { JOIN_TOKEN, STUN_SERVERS } from '../../../shared/server.ts'
 import type { GatewayAdapter } from './adapter.ts'
-import type { OnOutboxDrop } from './send-queue.ts'
+import type { OnOutboxDrop } from './plain-outbox.ts'
 
 const MEDIA_DIRECT_CLAIM = 'direct' // items that travel only from device to device
 

@@ -14,7 +14,6 @@ import type { ConnectionHost, SignOutReason } from './connection-host.ts'
 import { guarded, guardedAnswer } from './guarded.ts'
 import { helloFrame } from './hello.ts'
 import { readStoredOutbox } from './outbox-policy.ts'
-import { PlainOutbox } from './plain-outbox.ts'
 import type { GatewayEnvironment } from './socket.ts'
 
 const TOKEN_RETRY_MS = 2000
@@ -55,7 +54,6 @@ function isRefusedBy(refusal: ServerFrameOf<'friend-error' | 'community-error'>,
 export class Epoch {
   private readonly serverUrl: string
   private readonly owner: EpochOwner
-  private readonly plain: PlainOutbox
   private readonly client: GatewayClient
   private account: Account = 'unconfirmed'
   private cancelTokenRetry = () => {}
@@ -66,33 +64,20 @@ export class Epoch {
     const { outbox } = owner.host().adapter
     this.serverUrl = serverUrl
     this.owner = owner
-    this.plain = new PlainOutbox({
-      save: (entries) => outbox?.save(entries),
-      onDrop: (entries) => this.reportDropped(entries),
-      now: () => environment.clock.now(),
-      watchDelivery: () => this.client.watchDelivery(),
-      onUnconfirmed: (what) => guarded('telling what is unconfirmed', () => this.host.onUnconfirmed?.(what)),
-    })
-    const onQueueDrop = (entries: readonly OutboxEntry[]) => {
-      this.plain.onKernelDrop(entries)
-      // A sign-out reports the queue itself, together with the unanswered sends.
-      if (this.account !== 'signed-out') this.reportDropped(entries)
-    }
-    this.client = new GatewayClient(serverUrl, this.plain.queueStore, onQueueDrop, environment)
-    this.client.subjectOf = (...asked) => this.host.syncs.subjectOf?.(...asked)
+    this.client = new GatewayClient(serverUrl, outbox, (entries) => this.reportDropped(entries), environment)
+    this.client.settingOf = (...asked) => this.host.syncs.settingOf?.(...asked)
+    this.client.onUnconfirmed = (what) => guarded('telling what is unconfirmed', () => this.host.onUnconfirmed?.(what))
     this.client.onOpen = () => void this.sayHello(this.client.watchSocket())
     this.client.onMessage = (frame) => this.receive(frame)
-    this.client.onPong = () => this.plain.settleDelivered()
     this.client.onClose = () => {
       this.cancelTokenRetry()
-      this.plain.socketLost()
       owner.loseAuthentication()
     }
   }
 
   start(): void {
     this.owner.channel.gwRef.current = this.client
-    this.owner.channel.plainRef.current = this.plain
+    this.owner.channel.plainRef.current = this.client.outbox
     void this.restoreStoredQueue()
     this.client.connect()
   }
@@ -101,7 +86,6 @@ export class Epoch {
     this.cancelTokenRetry()
     this.cancelTurnRenewal()
     this.client.close()
-    this.plain.close()
     this.owner.channel.gwRef.current = null
     this.owner.channel.plainRef.current = null
   }
@@ -122,7 +106,7 @@ export class Epoch {
     const stored = await guardedAnswer('reading the stored queue', () => this.host.adapter.outbox?.load())
     if (!this.isCurrent || this.account === 'signed-out') return
     const adopted = this.client.restoreOutbox(readStoredOutbox(stored ?? []))
-    this.plain.setPersistReady()
+    this.client.outbox.setPersistReady()
     if (adopted.length === 0) return
     guarded('showing the stored queue', () => this.host.syncs.restoreOutbox(adopted))
     if (this.client.isLive) this.client.flushOutbox()
@@ -165,7 +149,8 @@ export class Epoch {
 
   private receive(frame: ServerFrame): void {
     if (!this.isCurrent) return
-    this.plain.onFrame(frame)
+    this.client.outbox.onFrame(frame)
+    if (frame.type === 'community-list') this.client.repeatedReads.communitiesListed()
     switch (frame.type) {
       case 'update-available':
         console.info(`[gateway] update-available v${frame.version} — checking now`)
@@ -210,10 +195,20 @@ export class Epoch {
 
   /** The refusal of what the page repeated by itself, where nobody waits for an answer any more. */
   private isNoError(frame: ServerFrame): boolean {
+    if (frame.type === 'message-edit-rejected' && frame.reason === 'stale') return this.editAgain(frame.messageId)
     if (frame.type !== 'friend-error' && frame.type !== 'community-error') return false
-    if (frame.type === 'community-error' && this.plain.isReread(frame)) return true
-    const isDone = (repeat: ClientFrame) => this.host.syncs.isDone?.(repeat, frame.error) === true
-    return this.plain.settleRepeat((repeat) => isRefusedBy(frame, repeat) && isDone(repeat))
+    if (frame.type === 'community-error' && this.client.repeatedReads.has(frame)) return true
+    return this.client.outbox.onRefused(
+      (refused) => isRefusedBy(frame, refused),
+      (refused) => this.host.syncs.isDone?.(refused, frame.error) === true,
+    )
+  }
+
+  /** Whether the edit was refused only because the answer to the person's own edit before it was lost. */
+  private editAgain(messageId: string): boolean {
+    const held = this.host.syncs.messageOf?.(messageId)
+    const edit = held && this.client.outbox.editOverOwn(held)
+    return edit !== undefined && this.client.send(edit)
   }
 
   private handToSlices(frame: ServerFrame): void {
@@ -234,9 +229,8 @@ export class Epoch {
     this.tellAuth(frame.self)
     this.client.send({ type: 'turn-request' })
     this.handToSlices(frame)
-    // Unanswered frames first: they are older than the queued ones.
-    const resent = this.plain.resend((send) => this.client.send(send))
-    if (resent > 0) console.info(`[gateway] resending ${resent} unanswered message(s)`)
+    const unanswered = this.client.outbox.unackedCount
+    if (unanswered > 0) console.info(`[gateway] resending ${unanswered} unanswered message(s)`)
     this.client.flushOutbox()
   }
 
@@ -261,9 +255,7 @@ export class Epoch {
     this.account = 'signed-out'
     this.owner.forgetAccount()
     this.client.markSignedOut()
-    const abandoned = this.plain.clear()
     this.client.clearOutbox()
-    if (abandoned.length > 0) this.reportDropped(abandoned)
     this.owner.resetSlices()
     this.tellAuth(null, reason)
   }

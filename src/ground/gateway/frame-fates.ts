@@ -20,6 +20,8 @@ export type ActionKind =
   | 'others'
 
 interface Fate {
+  /** It is written as soon as the socket is open, or not before the connection has claimed its secret device. */
+  from?: 'opening' | 'claim'
   /** Without a live connection it is dropped, or waits for one; "once" however often it was asked for. */
   offline: 'dropped' | 'waits' | 'waits once'
   /** It only asks. */
@@ -28,10 +30,10 @@ interface Fate {
   action?: ActionKind
   /** No screen shows that it waits, or that nothing came of it, so the person is told. */
   isTold?: true
-  /** It is never written twice. The person reads "The connection was lost while you …" instead. */
+  /** It is never written twice. The person reads "The connection was lost while you …" instead, unless this is empty. */
   once?: string
-  /** It sets a whole value, so after a wait only what the person changed is laid over the value of that time. */
-  isRevised?: true
+  /** It changes who may read, so later words wait until it has arrived. */
+  isForReaders?: true
   /** Of too many that wait, these are given up first. */
   givesWay?: true
   /** The newest with the same value in this field takes the place of those that wait. */
@@ -42,32 +44,31 @@ interface Fate {
 
 /** It means something only now, or whatever caused it causes it again. */
 const live: Fate = { offline: 'dropped' }
-/** The same, but written on any open socket. */
-const beforeLogin: Fate = { offline: 'dropped' }
-/** The same, but the server refuses it until the connection has claimed its secret device. */
-const ofDevice: Fate = { offline: 'dropped' }
+const beforeLogin: Fate = { ...live, from: 'opening' }
+const ofDevice: Fate = { ...live, from: 'claim' }
 /** Asked again on every connection, by a screen or by a slice. */
 const reread: Fate = { ...live, isRead: true }
-/** Nothing asks these again after a reconnect, and an answer that never comes would look like an empty one. */
+/** These wait for the connection: a screen that doesn't ask again would take an answer that never comes for an empty one. */
 const read: Fate = { offline: 'waits once', isRead: true, givesWay: true }
 const readMark: Fate = { offline: 'waits', givesWay: true }
 const hangUp: Fate = { offline: 'waits' }
 
 const followed = (action: ActionKind = 'others'): Fate => ({ offline: 'waits', action })
-const change: Fate = { ...followed(), isTold: true }
-const deletion: Fate = { ...change, action: 'deletions' }
-const edit: Fate = { ...change, action: 'edits', newestOf: 'messageId' }
+const untilRead: Fate = { ...followed(), isTold: true }
+const deletion: Fate = { ...untilRead, action: 'deletions' }
+const edit: Fate = { ...untilRead, action: 'edits', newestOf: 'messageId' }
 /** Written twice, it would exist twice. */
-const added = (what: string): Fate => ({ ...change, once: `added ${what}` })
+const added = (what: string): Fate => ({ ...untilRead, once: `added ${what}` })
 /** Written late or twice, these would undo what was decided since. */
-const decided = (once: string): Fate => ({ ...change, once })
-const changed = (what: string): Fate => ({ ...decided(`changed ${what}`), isRevised: true })
-const changedLive = (what: string): Fate => ({ ...live, isTold: true, once: `changed ${what}` })
+const decided = (once: string): Fate => ({ ...untilRead, once })
+/** What of it is still undecided is laid over what the server holds by then: see `revision.ts`. */
+const setting = (what: string): Fate => decided(`changed ${what}`)
+const liveSetting = (what: string): Fate => ({ ...live, isTold: true, once: `changed ${what}` })
 
-const aiSetting = changedLive('an AI setting')
-const companySetting = changedLive('your company’s settings')
-const privacySetting = changed('your privacy settings')
-const profile = changed('your profile')
+const aiSetting = liveSetting('an AI setting')
+const companySetting = liveSetting('your company’s settings')
+const privacySetting = setting('your privacy settings')
+const profile = setting('your profile')
 
 const FATES: Readonly<Record<ClientFrame['type'] | UnsentType, Fate>> = {
   // The connection
@@ -84,31 +85,31 @@ const FATES: Readonly<Record<ClientFrame['type'] | UnsentType, Fate>> = {
   'profile-request': read,
   'profile-update': profile,
   'set-bio': profile,
-  'set-avatar-accent': { ...followed(), isRevised: true },
-  'set-custom-status': changed('your status'),
-  'set-scheduling-zone': changed('your time zone'),
+  'set-avatar-accent': { ...followed(), once: '' },
+  'set-custom-status': setting('your status'),
+  'set-scheduling-zone': setting('your time zone'),
   'set-read-receipts': privacySetting,
   'set-share-last-seen': privacySetting,
   'avatar-upload-request': live,
   'avatar-commit': followed(),
-  'avatar-clear': change,
-  'friend-request': change,
-  'friend-respond': change,
+  'avatar-clear': setting('your picture'),
+  'friend-request': untilRead,
+  'friend-respond': untilRead,
   'friend-remove': decided('removed a friend or a request'),
-  'block-user': change,
-  'unblock-user': change,
+  'block-user': setting('whom you block'),
+  'unblock-user': setting('whom you block'),
   'report-user': followed('reports'),
 
   // Conversations
-  'conversation-hide': { ...followed(), newestOf: 'convoId' },
-  'conversation-mute': { ...followed(), newestOf: 'convoId', givesWay: true },
+  'conversation-hide': { ...followed(), newestOf: 'convoId', once: '' },
+  'conversation-mute': { ...followed(), newestOf: 'convoId', once: '', givesWay: true },
   'message-full-req': live,
   'message-search-req': live,
   'dm-send': followed('messages'),
   'dm-edit': edit,
   'dm-delete': deletion,
-  'dm-react': change,
-  'dm-pin': change,
+  'dm-react': untilRead,
+  'dm-pin': untilRead,
   'dm-pins-req': read,
   'dm-history-req': read,
   'dm-read': readMark,
@@ -116,14 +117,14 @@ const FATES: Readonly<Record<ClientFrame['type'] | UnsentType, Fate>> = {
 
   // Groups
   'group-create': added('a group'),
-  'group-add-member': change,
-  'group-leave': change,
+  'group-add-member': untilRead,
+  'group-leave': decided('left a group'),
   'group-ai-set': aiSetting,
   'group-send': followed('messages'),
   'group-edit': edit,
   'group-delete': deletion,
-  'group-react': change,
-  'group-pin': change,
+  'group-react': untilRead,
+  'group-pin': untilRead,
   'group-pins-req': read,
   'group-history-req': read,
   'group-read': readMark,
@@ -131,54 +132,54 @@ const FATES: Readonly<Record<ClientFrame['type'] | UnsentType, Fate>> = {
 
   // Communities
   'community-create': added('a community'),
-  'community-update': changed('a community’s settings'),
+  'community-update': setting('a community’s settings'),
   'community-delete': deletion,
-  'community-leave': change,
-  'community-transfer-owner': change,
+  'community-leave': decided('left a community'),
+  'community-transfer-owner': untilRead,
   'community-icon-upload-request': live,
   'community-icon-commit': followed(),
-  'community-icon-clear': change,
+  'community-icon-clear': setting('a community’s icon'),
   'community-audit-req': read,
   'community-roster-req': read,
-  'community-remove-member': change,
-  'community-ban': change,
-  'community-unban': change,
+  'community-remove-member': { ...decided('removed a member'), isForReaders: true },
+  'community-ban': { ...decided('banned a member'), isForReaders: true },
+  'community-unban': decided('lifted a ban'),
   'community-bans-req': read,
   'community-invite-create': added('an invite link'),
-  'community-invite-revoke': change,
-  'community-invite-accept': change,
+  'community-invite-revoke': untilRead,
+  'community-invite-accept': untilRead,
   'community-invite-list': read,
   'community-invite-peek': read,
 
   // … their roles and rights
   'community-role-create': added('a role'),
-  'community-role-update': changed('a role'),
-  'community-role-delete': deletion,
-  'community-roles-reorder': changed('the order of roles'),
-  'community-member-roles': decided('changed someone’s roles'),
+  'community-role-update': setting('a role'),
+  'community-role-delete': { ...deletion, isForReaders: true },
+  'community-roles-reorder': setting('the order of roles'),
+  'community-member-roles': { ...decided('changed someone’s roles'), isForReaders: true },
   'community-overrides-req': read,
-  'channel-set-override': changed('a channel’s permissions'),
+  'channel-set-override': setting('a channel’s permissions'),
   'channel-overrides-req': read,
 
   // … and their channels
   'channel-create': added('a channel'),
-  'channel-update': change,
+  'channel-update': setting('a channel'),
   'channel-delete': deletion,
-  'channel-reorder': change,
+  'channel-reorder': setting('the order of channels'),
   'channel-ai-set': aiSetting,
   'channel-send': followed('messages'),
   'channel-edit': edit,
   'channel-delete-msg': deletion,
-  'channel-react': change,
-  'channel-pin': change,
+  'channel-react': untilRead,
+  'channel-pin': untilRead,
   'channel-pins-req': read,
   'channel-history-req': read,
   'channel-read': readMark,
   'channel-typing': live,
 
   // Bots
-  'community-bot-install': changed('a bot'),
-  'community-bot-uninstall': decided('removed a bot'),
+  'community-bot-install': setting('a bot'),
+  'community-bot-uninstall': { ...decided('removed a bot'), isForReaders: true },
   'bot-list-req': reread,
   'bot-peek-req': read,
   'bot-history-req': read,
@@ -193,10 +194,10 @@ const FATES: Readonly<Record<ClientFrame['type'] | UnsentType, Fate>> = {
   'community-events-req': reread,
   'my-events-req': reread,
   'community-event-create': added('an event'),
-  'community-event-update': change,
+  'community-event-update': setting('an event'),
   'community-event-delete': deletion,
-  'community-event-rsvp': change,
-  'community-event-invite': change,
+  'community-event-rsvp': untilRead,
+  'community-event-invite': untilRead,
   'community-event-join': live,
 
   // Calls
@@ -277,14 +278,14 @@ const FATES: Readonly<Record<ClientFrame['type'] | UnsentType, Fate>> = {
   'ai-token-list-req': reread,
   'ai-token-create': live,
   'ai-token-update': aiSetting,
-  'ai-token-revoke': change,
+  'ai-token-revoke': untilRead,
   'ai-activity-req': reread,
   'ai-activity-delete': deletion,
-  'ai-draft-send': { ...change, newestOf: 'draftId', undoes: 'ai-draft-discard' },
+  'ai-draft-send': { ...untilRead, newestOf: 'draftId', undoes: 'ai-draft-discard' },
   // Not told: "This will be sent" would sound as if the draft still went out.
   'ai-draft-discard': { ...followed(), newestOf: 'draftId', undoes: 'ai-draft-send' },
   'ai-permission-list-req': reread,
-  'ai-permission-set': change,
+  'ai-permission-set': untilRead,
   'ai-permission-quiet': aiSetting,
   'ai-permission-presence': aiSetting,
   'ai-permission-ask': live,
@@ -352,8 +353,8 @@ const FATES: Readonly<Record<ClientFrame['type'] | UnsentType, Fate>> = {
   'work-locations-req': read,
   'work-offices-req': read,
   'work-patterns-req': read,
-  'work-location-set': followed(),
-  'work-pattern-set': followed(),
+  'work-location-set': { ...followed(), once: 'changed where you work' },
+  'work-pattern-set': { ...followed(), once: 'changed where you work' },
   'work-office-set': companySetting,
   'work-office-delete': companySetting,
   'work-limit-set': companySetting,
@@ -366,9 +367,9 @@ const typesWhere = (holds: (fate: Fate) => boolean): ReadonlySet<string> =>
 /** Dropped without a live connection, never queued. */
 export const EPHEMERAL_TYPES = typesWhere(({ offline }) => offline === 'dropped')
 /** Written on any open socket. */
-export const PRE_AUTH_TYPES = typesWhere((fate) => fate === beforeLogin)
+export const PRE_AUTH_TYPES = typesWhere(({ from }) => from === 'opening')
 /** Not written between the hello and "auth-ok" either. */
-export const CLAIM_BOUND_TYPES = typesWhere((fate) => fate === ofDevice)
+export const CLAIM_BOUND_TYPES = typesWhere(({ from }) => from === 'claim')
 /** Queued at most once for each request. */
 export const DEDUPE_ON_FLUSH_TYPES = typesWhere(({ offline }) => offline === 'waits once')
 

@@ -1,5 +1,6 @@
 import { parseFrame, type ServerFrame } from '../../../shared/frames/index.ts'
 import { RttEstimator } from '../../../shared/rtt-estimator.ts'
+import { startAge } from '../state/sleep.ts'
 import { Deadline } from './deadline.ts'
 import { RetrySchedule } from './retry-schedule.ts'
 import type { GatewayEnvironment, GatewaySocket } from './socket.ts'
@@ -166,12 +167,13 @@ export class GatewayLink {
   awaitLive(timeoutMs: number): Promise<boolean> {
     if (this.isLive || !this.shouldReconnect) return Promise.resolve(this.isLive)
     if (this.stage === null) this.verifyLiveness()
+    const age = startAge(this.environment.clock) // what was asked for before a sleep isn't wanted after it
     return new Promise((resolve) => {
       const cancelTimeout = this.environment.clock.after(timeoutMs, () => answer(false))
       const answer = (live: boolean) => {
         cancelTimeout()
         this.liveWaiters.delete(answer)
-        resolve(live)
+        resolve(live && age() <= timeoutMs)
       }
       this.liveWaiters.add(answer)
     })

@@ -18,19 +18,17 @@ const SUPERSEDED_TEARDOWN = [
 
 const fieldsOf = (frame: ClientFrame): Record<string, unknown> => ({ ...frame })
 
-export const oldestFirst = (entries: readonly OutboxEntry[]): OutboxEntry[] =>
-  entries.toSorted((a, b) => a.queuedAt - b.queuedAt)
-
 /** The stamp for a new entry behind `held`. Entries are ordered by their stamps, which a clock set back must not upset. */
 export const nextStamp = (held: readonly { queuedAt: number }[], now: number): number =>
   Math.max(now, ...held.map(({ queuedAt }) => queuedAt + 1))
 
 /** A frame without a usable time counts as very old, and so expires. */
-const storedEntry = recordOf<Omit<OutboxEntry, 'overtaken'>>({
+const storedEntry = recordOf<Omit<OutboxEntry, 'lost'>>({
   msg: queuedFrame,
   queuedAt: orElse(time, 0),
   written: optional(flag),
-  before: optional((value) => (isRecord(value) ? value : UNSOUND)),
+  // Earlier versions stored one record in place of the list.
+  before: optional((value) => (value === undefined ? UNSOUND : [value].flat().filter(isRecord))),
 })
 
 /** Leaves out what holds no sound frame. */
@@ -46,9 +44,9 @@ export function splitExpiredOutbox(entries: readonly OutboxEntry[], now: number,
   return { kept: entries.filter(isFresh), dropped: entries.filter((entry) => !isFresh(entry)) }
 }
 
-/** For entries that this run made or adopted. Their stamps can be trusted, so a clock set back expires none. */
-export const splitExpiredHeld = (entries: readonly OutboxEntry[], now: number) =>
-  splitExpiredOutbox(entries, Math.max(now, ...entries.map(({ queuedAt }) => queuedAt)))
+/** Of those that this run made or adopted. A clock that is put right expires none: `now` is a `steadyTime`. */
+export const expiredHeld = (entries: readonly OutboxEntry[], now: number): OutboxEntry[] =>
+  entries.filter(({ queuedAt }) => now - queuedAt >= OUTBOX_TTL_MS)
 
 export function dropSupersededTeardown(entries: readonly OutboxEntry[], join: ClientFrame): readonly OutboxEntry[] {
   const rule = SUPERSEDED_TEARDOWN.find((candidate) => candidate.join === join.type)
@@ -77,6 +75,14 @@ export function replaces(frame: ClientFrame, older: ClientFrame): boolean {
   return fieldsOf(older)[newestOf] === fieldsOf(frame)[newestOf]
 }
 
+/** Whether `frame` says something to the readers that `decision` chooses. */
+export function isMeantFor(decision: ClientFrame, frame: ClientFrame): boolean {
+  const { action } = fateOf(frame)
+  const [place, words] = [fieldsOf(decision), fieldsOf(frame)]
+  if ((action !== 'messages' && action !== 'edits') || place.communityId !== words.communityId) return false
+  return place.channelId === undefined || place.channelId === words.channelId
+}
+
 /** Of too many, reads, read marks, mutes and what `isSpare` accepts go first, and then the oldest. */
 export function splitOverflow(entries: readonly OutboxEntry[], isSpare = (_entry: OutboxEntry) => false) {
   const givesWay = (entry: OutboxEntry) => fateOf(entry.msg).givesWay === true || isSpare(entry)
@@ -91,11 +97,14 @@ export function dedupeOutbox(entries: readonly OutboxEntry[]) {
   return { kept, collapsed: entries.length - kept.length }
 }
 
-export type DroppedActions = Record<ActionKind | 'overtaken', number>
+export interface DroppedActions extends Record<ActionKind, number> {
+  /** The names of the settings, or of their parts, that weren't changed. */
+  settings: readonly string[]
+}
 
 /** What the person did that will never reach the server. Lost reads and read marks aren't counted. */
 export function countDroppedActions(entries: readonly OutboxEntry[]): DroppedActions {
-  const counts: DroppedActions = {
+  const counts = {
     messages: 0,
     edits: 0,
     deletions: 0,
@@ -105,11 +114,10 @@ export function countDroppedActions(entries: readonly OutboxEntry[]): DroppedAct
     sickReports: 0,
     decisions: 0,
     others: 0,
-    overtaken: 0,
   }
-  for (const { msg, overtaken } of entries) {
-    const kind = overtaken ? 'overtaken' : fateOf(msg).action
-    if (kind) counts[kind] += 1
+  for (const { msg, lost } of entries) {
+    const { action } = fateOf(msg)
+    if (action && !lost) counts[action] += 1
   }
-  return counts
+  return { ...counts, settings: [...new Set(entries.flatMap(({ lost = [] }) => lost))] }
 }

@@ -1,34 +1,194 @@
-import { expect, test, vi } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import type { ClientFrame } from '../../../shared/frames/index.ts'
+import type { OutboxEntry, SettingValues } from '../../../shared/outbox.ts'
 import { PlainOutbox } from './plain-outbox.ts'
+import type { SettingOf } from './revision.ts'
 
+const yard = { communityId: 'yard' }
 const message = (clientNonce: string): ClientFrame => ({ type: 'dm-send', toUserId: 'ada', body: 'Hello', clientNonce })
 const read = (withUserId: string): ClientFrame => ({ type: 'dm-history-req', withUserId })
+const words = (channelId: string): ClientFrame => ({
+  type: 'channel-send',
+  ...yard,
+  channelId,
+  body: 'Hello',
+  clientNonce: channelId,
+})
+const role = (sets: SettingValues): ClientFrame => ({ type: 'community-role-update', ...yard, roleId: 'crew', ...sets })
+const hide = (deny: number): ClientFrame => ({
+  type: 'channel-set-override',
+  ...{ ...yard, channelId: 'plans', roleId: 'all', allow: 0, deny },
+})
+
+/** One run of the program. `held` is what the server has told of the only role, and of who may read "plans". */
+function start(
+  held: { role?: SettingValues | null; plans?: SettingValues | null },
+  stored: readonly OutboxEntry[] = [],
+) {
+  const run = {
+    isLive: false,
+    isRead: false,
+    wire: [] as ClientFrame[],
+    stored,
+    lost: [] as unknown[],
+    unconfirmed: vi.fn(),
+  }
+  const settingOf: SettingOf = (frame) => {
+    if (frame.type === 'community-role-update') {
+      const { type, communityId, roleId, ...sets } = frame
+      return { key: roleId, held: held.role, sets }
+    }
+    if (frame.type !== 'channel-set-override') return undefined
+    return { key: 'plans', held: held.plans, sets: { deny: frame.deny }, isForReaders: () => true }
+  }
+  const outbox = new PlainOutbox({
+    settingOf,
+    now: () => 0,
+    save: (entries) => Object.assign(run, { stored: structuredClone(entries) }),
+    onDrop: (entries) => run.lost.push(...entries.map(({ msg, lost }) => lost ?? msg.type)),
+    onUnconfirmed: run.unconfirmed,
+    watchDelivery: () => () => run.isRead,
+  })
+  outbox.setPersistReady()
+  outbox.restore(stored)
+  const write = (frame: ClientFrame) => run.isLive && run.wire.push(frame) > 0
+  const connect = ({ isLast = false } = {}) => {
+    run.isLive = true
+    outbox.settleDelivered()
+    outbox.resend(write, isLast)
+    return run.wire.splice(0)
+  }
+  const cut = () => {
+    run.isLive = false
+    outbox.socketLost()
+  }
+  return Object.assign(run, { outbox, connect, cut, send: (frame: ClientFrame) => outbox.send(frame, write) })
+}
 
 test('any number of written changes leaves the unanswered message in its place', () => {
-  const [save, onDrop] = [vi.fn(), vi.fn()]
-  const outbox = new PlainOutbox({ save, onDrop, now: () => 0, watchDelivery: () => () => false })
-  outbox.setPersistReady()
-  outbox.send(message('first'), () => true)
-  for (let at = 0; at < 60; at++) {
-    outbox.send({ type: 'dm-react', messageId: `m${at}`, emoji: '👍', add: true }, () => true)
-  }
-  expect([outbox.has('first'), onDrop.mock.calls]).toEqual([true, []])
-  const stored = save.mock.lastCall?.[0]
-  expect([stored.length, stored[0].msg]).toEqual([50, message('first')])
+  const run = start({})
+  run.connect()
+  run.send(message('first'))
+  for (let at = 0; at < 60; at++) run.send({ type: 'dm-react', messageId: `m${at}`, emoji: '👍', add: true })
+  expect([run.outbox.has('first'), run.lost]).toEqual([true, []])
+  expect([run.stored.length, run.stored[0]?.msg]).toEqual([50, message('first')])
 })
 
 test.each([
   { queued: 'reads', frameOf: read, kept: true },
   { queued: 'messages', frameOf: message, kept: false },
-])('a queue full of $queued keeps an unanswered message: $kept', ({ frameOf, kept }) => {
-  const [save, onDrop] = [vi.fn(), vi.fn()]
-  const outbox = new PlainOutbox({ save, onDrop, now: () => 0 })
-  outbox.setPersistReady()
-  outbox.send(message('first'), () => true)
-  outbox.queueStore.save(Array.from({ length: 50 }, (_, at) => ({ msg: frameOf(`n${at}`), queuedAt: at + 1 })))
+])('a list full of $queued keeps an unanswered message: $kept', ({ frameOf, kept }) => {
+  const run = start({})
+  run.connect()
+  run.send(message('first'))
+  run.cut()
+  for (let at = 0; at < 50; at++) run.send(frameOf(`n${at}`))
+  expect([run.outbox.has('first'), run.stored.length]).toEqual([kept, 50])
+})
 
-  expect([outbox.has('first'), onDrop.mock.calls.length]).toEqual([kept, kept ? 0 : 1])
-  const stored = save.mock.lastCall?.[0]
-  expect([stored.length, stored[0].msg]).toEqual([50, message(kept ? 'first' : 'n0')])
+describe('a setting', () => {
+  const before = { name: 'Crew', color: 'red' }
+
+  test.each<[string, now: SettingValues | null, sent: SettingValues[], lost: unknown[]]>([
+    ['goes over what others changed of it', { name: 'Crew', color: 'blue' }, [{ name: 'Hands' }], []],
+    ['gives way to what others made of the same', { name: 'Deck', color: 'red' }, [], [['name']]],
+    ['is quiet when others wanted the same', { name: 'Hands', color: 'red' }, [], []],
+    ['is given up with what it belongs to', null, [], [['name']]],
+  ])('that was changed offline %s', (_, now, sent, lost) => {
+    const first = start({ role: before })
+    first.send(role({ name: 'Hands' }))
+    const next = start({ role: now }, first.stored)
+    expect([next.connect(), next.lost, next.stored.length]).toEqual([sent.map(role), lost, sent.length])
+  })
+
+  test('is stored by the last version too, with one record in place of the list', () => {
+    const next = start({ role: before }, [{ msg: role({ name: 'Hands' }), queuedAt: 0, before: [{ name: 'Crew' }] }])
+    expect(next.connect()).toEqual([role({ name: 'Hands' })])
+  })
+
+  test.each([
+    { arrived: true, lost: [] },
+    { arrived: false, lost: [['name']] },
+  ])('is never written twice, and the person hears if it is missing: $arrived', ({ arrived, lost }) => {
+    const held = { role: before }
+    const run = start(held)
+    run.connect()
+    run.send(role({ name: 'Hands' }))
+    run.cut()
+    if (arrived) held.role = { name: 'Hands', color: 'red' }
+    run.wire.length = 0
+    expect([run.connect(), run.lost, run.stored]).toEqual([[], lost, []])
+  })
+
+  test.each([true, false])('of one’s own that may have arrived (%s) is not someone else’s', (arrived) => {
+    const held = { role: before }
+    const run = start(held)
+    run.connect()
+    run.send(role({ name: 'Hands' }))
+    run.cut()
+    run.wire.length = 0
+    run.send(role({ name: 'All hands' }))
+    if (arrived) held.role = { name: 'Hands', color: 'red' }
+    expect([run.connect(), run.lost]).toEqual([[role({ name: 'All hands' })], []])
+  })
+
+  test('that is put back before it could go never goes', () => {
+    const run = start({ role: before })
+    run.send(role({ name: 'Hands', color: 'blue' }))
+    expect(run.outbox.expected(role(before))).toEqual(role({ name: 'Hands', color: 'blue' }))
+    run.send(role({ name: 'Crew' }))
+    expect(run.connect()).toEqual([role({ name: 'Crew', color: 'blue' })])
+  })
+})
+
+describe('who may read', () => {
+  test('later actions in the community wait until a change of it can go; words wait until it has arrived', () => {
+    const held: Parameters<typeof start>[0] = { plans: { deny: 0 } }
+    const run = start(held)
+    const leave: ClientFrame = { type: 'channel-delete', ...yard, channelId: 'old' }
+    for (const frame of [hide(1), words('plans'), leave, words('deck'), message('to ada'), read('ada')]) run.send(frame)
+    held.plans = undefined
+    expect(run.connect()).toEqual([message('to ada'), read('ada')])
+    expect(run.send(words('late'))).toBe(false)
+
+    held.plans = { deny: 0 }
+    expect([run.connect(), run.connect()]).toEqual([[hide(1)], []])
+    run.isRead = true
+    expect(run.connect()).toEqual([words('plans'), leave, words('deck'), words('late')])
+  })
+
+  const lose: Record<string, (run: ReturnType<typeof start>, held: Parameters<typeof start>[0]) => void> = {
+    'was changed elsewhere': (run, held) => {
+      held.plans = { deny: 4 }
+      run.connect()
+    },
+    'never becomes known': (run, held) => {
+      held.plans = undefined
+      run.connect({ isLast: true })
+    },
+    'is refused': (run) => {
+      run.connect()
+      run.outbox.onRefused(
+        ({ type }) => type === 'channel-set-override',
+        () => false,
+      )
+    },
+    'is lost with its connection': (run) => {
+      run.connect()
+      run.cut()
+      run.connect()
+    },
+  }
+  test.each(Object.keys(lose))('when a change of it %s, the words behind it stay here', (how) => {
+    const held: Parameters<typeof start>[0] = { plans: { deny: 0 } }
+    const run = start(held)
+    for (const frame of [hide(1), words('plans'), words('deck')]) run.send(frame)
+    lose[how]?.(run, held)
+    run.connect()
+    expect([run.outbox.has('plans'), run.outbox.has('deck'), run.lost]).toMatchObject([
+      false,
+      true,
+      expect.arrayContaining(['channel-send']),
+    ])
+  })
 })

@@ -1,21 +1,56 @@
-import { refusalRef } from '../../../shared/communities/refusals.ts'
-import type { ClientFrame, ClientFrameOf, ServerFrame, ServerFrameOf } from '../../../shared/frames/index.ts'
-import type { OutboxEntry } from '../../../shared/outbox.ts'
-import { fateOf } from './frame-fates.ts'
+import type { ChatMessage, ClientFrame, ClientFrameOf, ServerFrame } from '../../../shared/frames/index.ts'
+import type { OutboxEntry, SettingValues } from '../../../shared/outbox.ts'
+import { EPHEMERAL_TYPES, fateOf } from './frame-fates.ts'
 import { guarded } from './guarded.ts'
-import { nextStamp, oldestFirst, replaces, splitExpiredHeld, splitOverflow } from './outbox-policy.ts'
-import type { OnOutboxDrop, OutboxStore } from './send-queue.ts'
+import {
+  dedupeOutbox,
+  dropSupersededTeardown,
+  expiredHeld,
+  isMeantFor,
+  isQueuedOnce,
+  nextStamp,
+  replaces,
+  splitExpiredOutbox,
+  splitOverflow,
+} from './outbox-policy.ts'
+import { type Change, changeIn, revised, type SettingOf, stepsOf, withBase } from './revision.ts'
 import type { Send } from './slice.ts'
 
-/** A message is tracked under its nonce. Anything else has none, and is tracked under the frame object. */
-type Key = string | ClientFrame
+export interface OutboxStore {
+  /** Given the whole list after every change; never waited for. */
+  save(entries: readonly OutboxEntry[]): void
+}
+
+export type OnOutboxDrop = (entries: readonly OutboxEntry[]) => void
+
+interface Item {
+  entry: OutboxEntry
+  /** Set while it is on the wire of the current socket: whether the server is known to have read it. */
+  isRead?(): boolean
+  /** It went to more than one socket, so the server may have done it before it refuses it. */
+  isRepeat?: boolean
+}
+
+interface PlainOutboxOptions {
+  save?: OutboxStore['save']
+  onDrop?: OnOutboxDrop
+  now?(): number
+  /** See `steadyTime`. */
+  steadyNow?(): number
+  /** Returns a test of whether the server has read everything that was written up to this call. */
+  watchDelivery?(): () => boolean
+  /** This was written to a socket which then died, and must not be written again. It may have arrived. */
+  onUnconfirmed?(what: string): void
+  settingOf?: SettingOf
+}
 
 const isMessage = (frame: ClientFrame): frame is ClientFrameOf<'dm-send' | 'group-send' | 'channel-send'> =>
   frame.type === 'dm-send' || frame.type === 'group-send' || frame.type === 'channel-send'
 
-const plainSendNonce = (frame: ClientFrame): string | null => (isMessage(frame) && frame.clientNonce) || null
+const isEdit = (frame: ClientFrame): frame is ClientFrameOf<'dm-edit' | 'group-edit' | 'channel-edit'> =>
+  frame.type === 'dm-edit' || frame.type === 'group-edit' || frame.type === 'channel-edit'
 
-const keyOf = (frame: ClientFrame): Key => plainSendNonce(frame) ?? frame
+const plainSendNonce = (frame: ClientFrame): string | null => (isMessage(frame) && frame.clientNonce) || null
 
 /** Kept until the server answers it or is known to have read it. Without a nonce, a message could be shown twice. */
 function isTracked(frame: ClientFrame): boolean {
@@ -38,130 +73,148 @@ function plainSettledNonce(frame: ServerFrame): string | undefined {
   }
 }
 
-interface TrackedSend {
-  /** Its `queuedAt` is when the send was first made. */
-  entry: OutboxEntry
-  /** It went to a socket, and is not in the client's queue now. */
-  written: boolean
-  /** It went to more than one socket, so the server may have done it before it refuses it. */
-  isRepeat: boolean
-  /** Whether the server is known to have read it since it was last written. Not asked of a message, which is echoed. */
-  isDelivered?(): boolean
-}
+/** The community in which a person does this, if any. */
+const actionPlace = (frame: ClientFrame) =>
+  fateOf(frame).action !== undefined && 'communityId' in frame ? frame.communityId : undefined
 
-interface PlainOutboxOptions {
-  save?: OutboxStore['save']
-  onDrop?: OnOutboxDrop
-  now?(): number
-  /** Returns a test of whether the server has read everything that was written up to this call. */
-  watchDelivery?(): () => boolean
-  /** This was written to a socket which then died, and must not be written again. It may have arrived. */
-  onUnconfirmed?(what: string): void
-}
+/** Written, and no message: the server has most likely read it. */
+const hasProbablyArrived = ({ msg, written = false }: OutboxEntry) => written && !isMessage(msg)
+
+const isWaiting = ({ isRead }: Item) => isRead === undefined
+
+const oldestFirst = (items: readonly Item[]) => items.toSorted((a, b) => a.entry.queuedAt - b.entry.queuedAt)
 
 /**
- * Keeps what the person did from the moment it is queued or written, so that what went to a socket that then died is
- * written again, also after a restart: a message until the server echoes or refuses it, the rest until it has been read.
+ * The one list of what the person did, in its order, and of the reads that wait. An entry waits until it can be written,
+ * and stays until the server has answered it or is known to have read it. When its socket dies, it waits again.
  */
 export class PlainOutbox {
-  /** The store for the client: this is how we learn what its queue holds. */
-  readonly queueStore: OutboxStore = { save: (queue) => this.queueSaved(queue), alsoHeld: () => this.writtenEntries() }
-
   private readonly options: PlainOutboxOptions
-  private readonly tracked = new Map<Key, TrackedSend>()
-  private queue: readonly OutboxEntry[] = []
-  /** The reads, as a refusal names them, and whether the page asked on the strength of what an earlier socket said. */
-  private readonly reads = new Map<string, boolean>()
-  /** Whether this socket has said which communities there still are. */
-  private isListed = false
-  /** A save before the last run's queue has been read back would replace it. */
+  private readonly settingOf: SettingOf
+  private items: readonly Item[] = []
+  /** A save before the last run's list has been read back would replace it. */
   private persistReady = false
   private dirty = false
   private closed = false
 
   constructor(options: PlainOutboxOptions = {}) {
     this.options = options
+    this.settingOf = (...asked) => options.settingOf?.(...asked)
   }
 
+  /** How many wait to be written. */
+  get size(): number {
+    return this.items.filter(isWaiting).length
+  }
+
+  /** How many messages went to a socket and have no answer. */
   get unackedCount(): number {
-    return this.writtenEntries().length
+    return this.items.filter(({ entry }) => entry.written && isMessage(entry.msg)).length
   }
 
   /** Whether something that the person did may not have reached the server yet. */
   get holdsActions(): boolean {
-    return this.heldEntries().some(({ msg }) => fateOf(msg).action !== undefined)
+    return this.items.some(({ entry }) => fateOf(entry.msg).action !== undefined)
   }
 
   has(nonce: string): boolean {
-    return this.tracked.has(nonce)
+    return this.items.some(({ entry }) => plainSendNonce(entry.msg) === nonce)
   }
 
-  /** A frame that the writer queues instead comes back through `queueStore`. */
+  /** Returns whether the frame was written just now. Otherwise it waits, if it still means something later. */
   send(frame: ClientFrame, write: Send): boolean {
-    const written = write(frame)
-    if (fateOf(frame).isRead) this.noteRead(frame)
-    if (!written || this.closed || !isTracked(frame)) return written
-    for (const [key, { entry }] of this.tracked) if (replaces(frame, entry.msg)) this.tracked.delete(key)
-    this.track({ msg: frame, queuedAt: nextStamp(this.heldEntries(), this.now()) }, true)
+    const entry = this.entryFor(frame)
+    const written = !this.isHeldBack(frame, this.items) && write(withBase(entry, this.settingOf))
+    if (this.closed || (written && !isTracked(frame))) return written
+    if (!written && (EPHEMERAL_TYPES.has(frame.type) || isQueuedOnce(this.waitingEntries(), frame))) return false
+
+    const others = this.items.filter((item) => !replaces(frame, item.entry.msg))
+    this.items = oldestFirst([...others, ...(written ? this.onTheWire(entry) : [{ entry }])])
     this.trimToCap()
     this.persist()
-    return true
+    return written
+  }
+
+  /** Writes what waits and may go now, in its order. `isLast`: what the server hasn't told by now, it won't tell. */
+  resend(write: Send, isLast = false): void {
+    if (this.closed || this.size === 0) return
+    const waiting = this.waitingEntries()
+    this.giveUp(expiredHeld(waiting, this.options.steadyNow?.() ?? this.now()))
+    const { kept, collapsed } = dedupeOutbox(this.waitingEntries())
+    for (const { msg, before } of kept) if (before) this.settingOf(msg, true) // asks for all that is missing, at once
+
+    let count = 0
+    for (const item of this.items) {
+      if (!isWaiting(item) || !this.items.includes(item)) continue
+      const due = kept.includes(item.entry) ? this.dueEntry(item, isLast) : null
+      if (due === 'waits') continue
+      const written = due !== null && write(withBase(due, this.settingOf))
+      this.items = this.items.flatMap((each) => (each !== item ? each : written ? this.onTheWire(due) : []))
+      if (written) count += 1
+    }
+    if (count > 0) {
+      const duplicates = collapsed > 0 ? ` (${collapsed} duplicate request(s) collapsed)` : ''
+      console.info(`[gateway] flushing ${count} queued message(s)${duplicates}`)
+    }
+    if (this.size < waiting.length) this.persist()
+  }
+
+  /** Merges by time, since something may have been done while the store was read. Returns the entries adopted. */
+  restore(stored: readonly OutboxEntry[]): OutboxEntry[] {
+    const { kept, dropped } = splitExpiredOutbox(stored, this.now())
+    this.items = oldestFirst([...this.items, ...stored.map((entry) => ({ entry }))])
+    this.giveUp(dropped)
+    this.dropUnconfirmed()
+    this.trimToCap()
+    if (stored.length > 0) this.persist()
+    const adopted = new Set(this.waitingEntries())
+    return kept.filter((entry) => adopted.has(entry))
+  }
+
+  /** Returns the frame with the values that the server will hold once everything that was changed here has arrived. */
+  expected<Frame extends ClientFrame>(frame: Frame): Frame {
+    const values = Object.entries(this.stepsTo(frame)?.at(-1) ?? {})
+    return { ...frame, ...Object.fromEntries(values.filter(([name]) => name in frame)) }
   }
 
   onFrame(frame: ServerFrame): void {
-    if (frame.type === 'community-list') this.isListed = true
     const nonce = plainSettledNonce(frame)
     if (nonce) this.forget(nonce)
   }
 
   settleDelivered(): void {
-    this.settle([...this.tracked].filter(([, send]) => send.isDelivered?.()).map(([key]) => key))
+    this.settle(({ isRead }) => isRead?.() === true)
   }
 
-  /** Whether the page sent that read by itself after a reconnect. */
-  isReread({ for: type, ref }: ServerFrameOf<'community-error'>): boolean {
-    return type !== undefined && this.reads.get(ref === undefined ? type : `${type}|${ref}`) === true
-  }
-
-  /** Whether the server refuses something that was written again, and that `isDone` already. It counts as settled then. */
-  settleRepeat(isDone: (frame: ClientFrame) => boolean): boolean {
-    const repeat = [...this.tracked].find(([, { isRepeat, entry }]) => isRepeat && isDone(entry.msg))
-    if (repeat) this.settle([repeat[0]])
+  /** The server refuses what `isMeant`. Returns whether that was written again and `isDone`, so that nobody need hear. */
+  onRefused(isMeant: (frame: ClientFrame) => boolean, isDone: (frame: ClientFrame) => boolean): boolean {
+    const refused = this.items.filter((item) => !isWaiting(item) && isMeant(item.entry.msg))
+    const repeat = refused.find(({ entry, isRepeat }) => isRepeat && isDone(entry.msg))
+    if (repeat) this.settle((item) => item === repeat)
+    else if (refused[0]) this.dropWordsBehind(refused[0].entry)
     return repeat !== undefined
   }
 
+  /** The edit to write again when the server refuses the last one over `held`, which are own words of a lost answer. */
+  editOverOwn({ id, body, editedAt = 0 }: ChatMessage): ClientFrame | undefined {
+    const edit = this.items.find(({ entry: { msg } }) => isEdit(msg) && msg.messageId === id)?.entry
+    if (!edit || !isEdit(edit.msg) || editedAt <= (edit.msg.baseEditedAt ?? 0)) return undefined
+    return edit.before?.some(({ newBody }) => newBody === body) ? { ...edit.msg, baseEditedAt: editedAt } : undefined
+  }
+
   socketLost(): void {
-    this.isListed = false
-    for (const read of this.reads.keys()) this.reads.set(read, true)
-    const unconfirmed = new Set<string>()
-    for (const [key, { entry, written }] of this.tracked) {
-      const what = written ? fateOf(entry.msg).once : undefined
-      if (what === undefined) continue
-      this.tracked.delete(key)
-      unconfirmed.add(what)
-    }
-    for (const what of unconfirmed) this.options.onUnconfirmed?.(what)
+    this.items = this.items.map(({ entry }) => ({ entry }))
+    this.dropUnconfirmed()
   }
 
   forget(nonce: string): void {
-    this.settle([nonce])
+    this.settle(({ entry }) => plainSendNonce(entry.msg) === nonce)
   }
 
-  /** The client gave these entries up. */
-  onKernelDrop(entries: readonly OutboxEntry[]): void {
-    if (this.untrack(entries)) this.persist()
-  }
-
-  /** Writes the unanswered sends again, oldest first, and returns how many. */
-  resend(write: Send): number {
-    if (this.closed) return 0
-    const { kept, dropped } = splitExpiredHeld(this.writtenEntries(), this.now())
-    if (this.untrack(dropped)) {
-      this.persist()
-      this.options.onDrop?.(dropped)
-    }
-    for (const entry of kept) if (write(entry.msg)) this.track(entry, true)
-    return kept.length
+  dropLeaveSupersededBy(frame: ClientFrame): void {
+    const waiting = this.waitingEntries()
+    const kept = dropSupersededTeardown(waiting, frame)
+    if (kept !== waiting) this.settle((item) => isWaiting(item) && !kept.includes(item.entry))
   }
 
   setPersistReady(): void {
@@ -169,109 +222,151 @@ export class PlainOutbox {
     if (this.dirty) this.persist()
   }
 
-  /** At a sign-out, so that nothing is replayed as whoever signs in next. Returns what it held, queued or written. */
-  clear(): OutboxEntry[] {
-    if (this.closed) return []
-    const held = this.heldEntries()
-    this.tracked.clear()
-    this.queue = []
+  /** At a sign-out, so that nothing is replayed as whoever signs in next. */
+  clear(): void {
+    if (this.closed) return
+    const held = this.items.map(({ entry }) => entry)
+    this.items = []
     this.writeHost()
-    return held
+    this.report(held)
   }
 
+  /** The store keeps its copy for the next run. */
   close(): void {
     this.closed = true
+    this.items = []
   }
 
   private now(): number {
     return this.options.now?.() ?? Date.now()
   }
 
-  private queueSaved(queue: readonly OutboxEntry[]): void {
-    if (this.closed) return
-    this.queue = queue
-    const queuedKeys = new Set(queue.map(({ msg }) => keyOf(msg)))
-    for (const [key, { entry, written }] of this.tracked) {
-      if (queuedKeys.has(key)) continue
-      if (queue.some(({ msg }) => replaces(msg, entry.msg))) this.tracked.delete(key)
-      // What left the queue was written, unless the client reports it dropped.
-      else if (!written) this.track(entry, true)
-    }
-    for (const entry of queue) this.track(entry, false)
-    this.trimToCap()
+  private waitingEntries(): OutboxEntry[] {
+    return this.items.filter(isWaiting).map(({ entry }) => entry)
+  }
+
+  private entryFor(frame: ClientFrame): OutboxEntry {
+    const nonce = plainSendNonce(frame)
+    const earlier = this.items.find(({ entry }) => nonce !== null && plainSendNonce(entry.msg) === nonce)?.entry
+    const held = this.items.map(({ entry }) => entry)
+    const queuedAt = earlier?.queuedAt ?? nextStamp(held, this.now())
+    const before = this.stepsTo(frame) ?? this.ownWordsUnder(frame)
+    return { msg: frame, queuedAt, ...(earlier?.written && { written: true }), ...(before && { before }) }
+  }
+
+  /** Of an edit: the words of one's own earlier edits that may have arrived. */
+  private ownWordsUnder(frame: ClientFrame): SettingValues[] | undefined {
+    const older = this.items.find(
+      ({ entry }) => entry.written && isEdit(entry.msg) && replaces(frame, entry.msg),
+    )?.entry
+    return older && isEdit(older.msg) ? [...(older.before ?? []), { newBody: older.msg.newBody }] : undefined
+  }
+
+  /** Nothing, when the server has read it already. */
+  private onTheWire(entry: OutboxEntry): Item[] {
+    if (!isTracked(entry.msg)) return []
+    const isRead = isMessage(entry.msg) ? () => false : (this.options.watchDelivery?.() ?? (() => false))
+    return isRead() ? [] : [{ entry: { ...entry, written: true }, isRead, isRepeat: entry.written }]
+  }
+
+  /**
+   * In a community, what was done later waits behind what can't go yet. Words also wait until a change of who may read
+   * them has arrived.
+   */
+  private isHeldBack(frame: ClientFrame, earlier: readonly Item[]): boolean {
+    const communityId = actionPlace(frame)
+    if (communityId === undefined) return false
+    return earlier.some((item) => {
+      if (isWaiting(item)) return actionPlace(item.entry.msg) === communityId
+      return isMeantFor(item.entry.msg, frame) && this.isForReaders(item.entry)
+    })
+  }
+
+  /** What can be written of it now, if anything. */
+  private dueEntry(item: Item, isLast: boolean): OutboxEntry | null | 'waits' {
+    const at = this.items.indexOf(item)
+    if (this.isHeldBack(item.entry.msg, this.items.slice(0, at))) return 'waits'
+    const change = changeIn(item.entry, this.settingOf, true)
+    if (!change) return item.entry
+    if (change.setting.held === undefined && !isLast) return 'waits'
+
+    const { key, labelOf, isForReaders } = change.setting
+    const written = this.items.slice(0, at).filter((earlier) => !isWaiting(earlier))
+    const later = this.items.slice(at + 1)
+    const words = later.findIndex(({ entry }) => isMeantFor(item.entry.msg, entry.msg))
+    const soon = words < 0 ? later : later.slice(0, words)
+    const changesOf = (items: readonly Item[]) => this.changesOf(key, items)
+    const { lost, going } = revised(change, changesOf(written), changesOf(later), changesOf(soon))
+    if (lost.length > 0) this.report([{ ...item.entry, lost: lost.map((part) => labelOf?.(part) ?? part) }])
+    if (lost.some((part) => isForReaders?.(part))) this.dropWordsBehind(item.entry)
+    return going ?? null
+  }
+
+  private changesOf(key: string, items: readonly Item[]): Change[] {
+    const changes = items.flatMap(({ entry }) => changeIn(entry, this.settingOf) ?? [])
+    return changes.filter((change) => change.setting.key === key)
+  }
+
+  private stepsTo(frame: ClientFrame): SettingValues[] | undefined {
+    const setting = this.settingOf(frame, false)
+    return setting && stepsOf(setting, this.changesOf(setting.key, this.items))
+  }
+
+  private isForReaders(entry: OutboxEntry): boolean {
+    const { parts = [], setting } = changeIn(entry, this.settingOf) ?? {}
+    return fateOf(entry.msg).isForReaders === true || parts.some((part) => setting?.isForReaders?.(part))
+  }
+
+  /** What must not be written again, and leaves no record that would tell whether it arrived. */
+  private dropUnconfirmed(): void {
+    const unconfirmed = this.waitingEntries().filter(
+      ({ msg, written, before }) => written && !before && fateOf(msg).once !== undefined,
+    )
+    for (const entry of unconfirmed) this.dropWordsBehind(entry)
+    this.settle(({ entry }) => unconfirmed.includes(entry))
+    for (const what of new Set(unconfirmed.map(({ msg }) => fateOf(msg).once)))
+      if (what) this.options.onUnconfirmed?.(what)
+  }
+
+  private giveUp(entries: readonly OutboxEntry[]): void {
+    if (entries.length === 0) return
+    for (const entry of entries) this.dropWordsBehind(entry)
+    this.settle(({ entry }) => entries.includes(entry))
+    this.report(entries)
+  }
+
+  /** They were written for other readers than they would have now. */
+  private dropWordsBehind(decision: OutboxEntry): void {
+    if (!this.isForReaders(decision)) return
+    const entries = this.items.map(({ entry }) => entry)
+    const behind = entries.slice(entries.indexOf(decision) + 1)
+    this.giveUp(behind.filter(({ msg, written }) => !written && isMeantFor(decision.msg, msg)))
+  }
+
+  private settle(isSettled: (item: Item) => boolean): void {
+    const left = this.items.filter((item) => !isSettled(item))
+    if (this.closed || left.length === this.items.length) return
+    this.items = left
     this.persist()
   }
 
-  private noteRead(frame: ClientFrame): void {
-    for (const name of [frame.type, `${frame.type}|${refusalRef(frame)}`]) {
-      if (!this.isListed || !this.reads.has(name)) this.reads.set(name, !this.isListed)
-    }
-  }
-
-  private track(entry: OutboxEntry, written: boolean): void {
-    const key = keyOf(entry.msg)
-    if (!isTracked(entry.msg)) return
-    const isDelivered = written && key === entry.msg ? this.options.watchDelivery?.() : undefined
-    if (isDelivered?.()) {
-      this.tracked.delete(key)
-      return
-    }
-    const first = this.asFirstMade(entry)
-    const isRepeat = written && first.written === true
-    this.tracked.set(key, { entry: written ? { ...first, written } : first, written, isRepeat, isDelivered })
-  }
-
-  private settle(keys: readonly Key[]): void {
-    if (this.closed) return
-    const before = this.tracked.size
-    for (const key of keys) this.tracked.delete(key)
-    if (this.tracked.size < before) this.persist()
-  }
-
-  /** Returns whether any was tracked. */
-  private untrack(entries: readonly OutboxEntry[]): boolean {
-    const before = this.tracked.size
-    for (const { msg } of entries) this.tracked.delete(keyOf(msg))
-    return this.tracked.size < before
-  }
-
-  /** With the time of the first try, and whether there was one. */
-  private asFirstMade(entry: OutboxEntry): OutboxEntry {
-    const first = this.tracked.get(keyOf(entry.msg))?.entry
-    if (!first) return entry
-    const queuedAt = Math.min(first.queuedAt, entry.queuedAt)
-    return { ...entry, queuedAt, ...(first.written && { written: true }) }
-  }
-
-  /** Those that can be written again. */
-  private writtenEntries(): OutboxEntry[] {
-    const written = [...this.tracked.values()].filter((send) => send.written).map((send) => send.entry)
-    return oldestFirst(written.filter(({ msg }) => fateOf(msg).once === undefined))
-  }
-
-  /** Unanswered messages share the queue's limit. Its reads give way first, by being left out of the stored copy. */
+  /** What has probably arrived doesn't count: it gives way in the stored copy only. */
   private trimToCap(): void {
-    const messages = this.writtenEntries().filter(({ msg }) => isMessage(msg))
-    const dropped = splitOverflow([...messages, ...this.queue]).dropped.filter((entry) => messages.includes(entry))
-    if (this.untrack(dropped)) this.options.onDrop?.(dropped)
+    const counted = this.items.map(({ entry }) => entry).filter((entry) => !hasProbablyArrived(entry))
+    this.giveUp(splitOverflow(counted).dropped)
+  }
+
+  private report(entries: readonly OutboxEntry[]): void {
+    if (entries.length > 0) guarded('reporting dropped frames', () => this.options.onDrop?.(entries))
   }
 
   private persist(): void {
-    if (this.closed) return
-    if (this.persistReady) this.writeHost()
-    else this.dirty = true
-  }
-
-  private heldEntries(): OutboxEntry[] {
-    const queued = this.queue.map((entry) => this.asFirstMade(entry))
-    const written = this.writtenEntries()
-    // Of the same millisecond, the one that was written already is the older.
-    return written.length > 0 ? oldestFirst([...written, ...queued]) : queued
+    this.dirty = !this.persistReady
+    if (this.persistReady && !this.closed) this.writeHost()
   }
 
   private writeHost(): void {
-    this.dirty = false
-    const hasProbablyArrived = ({ msg, written = false }: OutboxEntry) => written && !isMessage(msg)
-    guarded('saving the queue', () => this.options.save?.(splitOverflow(this.heldEntries(), hasProbablyArrived).kept))
+    const entries = this.items.map(({ entry }) => entry)
+    guarded('saving the queue', () => this.options.save?.(splitOverflow(entries, hasProbablyArrived).kept))
   }
 }

@@ -1,45 +1,108 @@
-// A setting that was changed without a connection is laid over what the server holds by the time it can be sent.
+// A setting waits as what the person changed of it, and is laid over what the server holds by the time it can go.
 import type { ClientFrame } from '../../../shared/frames/index.ts'
+import type { OutboxEntry, SettingValues } from '../../../shared/outbox.ts'
 
-/** What the server holds of the values that a frame sets, under the frame's names for them. */
-export type Subject = object
+/** What is decided one by one: a name, a right, a switch. An absent part is off. */
+export type Parts = Readonly<Record<string, unknown>>
 
-/** With `current`, the answer is undefined until the server has told it on this connection. */
-export type SubjectOf = (frame: ClientFrame, current: boolean) => Subject | undefined
+/** What a frame sets, as the slice that holds it knows it. */
+export interface Setting {
+  /** The same for every frame that sets it. */
+  key: string
+  /** Null when it is gone, and undefined while the server hasn't told. `setAt` says when it was last decided. */
+  held: SettingValues | null | undefined
+  sets: SettingValues
+  /** Without these, each value is one part. */
+  split?(values: SettingValues): Parts
+  join?(parts: Parts): SettingValues
+  labelOf?(part: string): string | undefined
+  /** Whether the part decides who may read. */
+  isForReaders?(part: string): boolean
+}
 
-const MASKS = ['permissions', 'allow', 'deny']
-const SETS = ['disabledFeatures']
+/** With `current`, only what the server has told on this connection counts as held; what is missing is asked for. */
+export type SettingOf = (frame: ClientFrame, current: boolean) => Setting | undefined
 
-type Fields = Readonly<Record<string, unknown>>
+/** What one entry changes of a setting. */
+export interface Change {
+  entry: OutboxEntry
+  setting: Setting
+  /** The parts that the person changed. */
+  parts: readonly string[]
+  wanted: Parts
+}
 
-const same = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
-const bitsOf = (mask: unknown) => (typeof mask === 'number' ? mask : 0)
-const namesOf = (set: unknown): unknown[] => (Array.isArray(set) ? set : [])
+const same = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b)
+const pick = (from: Parts, names: readonly string[]): Parts =>
+  Object.fromEntries(names.map((name) => [name, from[name]]))
+const split = (setting: Setting, values: SettingValues = {}) => setting.split?.(values) ?? values
+const join = (setting: Setting, parts: Parts) => setting.join?.(parts) ?? parts
 
-const flipped = (from: Fields, to: Fields) =>
-  MASKS.reduce((bits, name) => bits | (bitsOf(from[name]) ^ bitsOf(to[name])), 0)
+const fieldsOf = ({ msg }: OutboxEntry, { sets }: Setting) => Object.keys(sets).filter((name) => name in msg)
 
-/** The names that the person put in or took out, and otherwise those that are there now. */
-function mixedSet(wanted: unknown[], before: unknown[], now: unknown[]): unknown[] {
-  const kept = now.filter((name) => wanted.includes(name) || !before.includes(name))
-  return [...kept, ...wanted.filter((name) => !before.includes(name) && !now.includes(name))]
+export function changeIn(entry: OutboxEntry, settingOf: SettingOf, current = false): Change | undefined {
+  const setting = entry.before && settingOf(entry.msg, current)
+  if (!setting) return undefined
+  const seen = entry.before?.at(-1)
+  const wanted = split(setting, { ...seen, ...setting.sets })
+  const steps = (entry.before ?? []).map((values) => split(setting, values))
+  // A value that the frame names counts as changed also when an earlier change, which may be lost, has set the same.
+  const isChanged = (part: string) =>
+    (part in setting.sets ? steps : steps.slice(-1)).some((step) => !same(step[part], wanted[part]))
+  const names = new Set([...steps, wanted].flatMap((parts) => Object.keys(parts)))
+  const parts = [...names].filter((part) => part !== 'setAt' && isChanged(part))
+  return { entry, setting, parts, wanted }
+}
+
+/** The frame as it is written: of what falls into parts, the server is told what the person saw of the rest. */
+export function withBase(entry: OutboxEntry, settingOf: SettingOf): ClientFrame {
+  const setting = entry.before && settingOf(entry.msg, false)
+  if (!setting?.split || !setting.join) return entry.msg
+  const base = pick(entry.before?.at(-1) ?? {}, fieldsOf(entry, setting))
+  return { ...entry.msg, ...{ base } }
+}
+
+const withChange = (held: Parts, { wanted, parts }: Change): Parts => ({
+  ...held,
+  ...pick(wanted, parts),
+  setAt: null, // the server will say when
+})
+
+/** What the server holds, and what each of these own changes makes of it. The last is what the person has in mind. */
+export function stepsOf(setting: Setting, own: readonly Change[]): SettingValues[] | undefined {
+  if (!setting.held) return undefined
+  const steps = [split(setting, setting.held)]
+  for (const change of own) steps.push(withChange(steps.at(-1) ?? {}, change))
+  return steps.map((parts) => join(setting, parts))
 }
 
 /**
- * Returns the frame with only the person's own change over `nowHeld`; null when the same was changed to something else
- * meanwhile. A value of the subject that the frame doesn't set must be as it was.
+ * Returns the entry with only what can still go, over what the server holds with the own changes `onTheWire`; undefined
+ * when nothing is left to write. `lost` are the parts that are given up. Of several own changes the last decides; of who
+ * may read, the last before the next words, `soon`.
  */
-export function revised(frame: ClientFrame, beforeHeld: Subject, nowHeld: Subject): ClientFrame | null {
-  const [wanted, before, now]: [Fields, Fields, Fields] = [{ ...frame }, { ...beforeHeld }, { ...nowHeld }]
-  const own = flipped(before, wanted)
-  if (own & flipped(before, now) & flipped(now, wanted)) return null
+export function revised(
+  { entry, setting, parts, wanted }: Change,
+  onTheWire: readonly Change[],
+  later: readonly Change[],
+  soon: readonly Change[],
+) {
+  const [final, nextReaders] = [later, soon].map((changes) => changes.reduce(withChange, wanted))
+  const decided = (part: string) => (setting.isForReaders?.(part) ? nextReaders : final)?.[part]
+  const own = parts.filter((part) => same(decided(part), wanted[part]))
+  if (!setting.held) return { lost: own }
 
-  const mixed: Record<string, unknown> = {}
-  for (const name of Object.keys(now)) {
-    if (MASKS.includes(name)) mixed[name] = ((bitsOf(wanted[name]) & own) | (bitsOf(now[name]) & ~own)) >>> 0
-    else if (SETS.includes(name))
-      mixed[name] = mixedSet(namesOf(wanted[name]), namesOf(before[name]), namesOf(now[name]))
-    else if (!same(before[name], now[name]) && !same(now[name], wanted[name])) return null
-  }
-  return { ...frame, ...mixed }
+  const now = onTheWire.reduce(withChange, split(setting, setting.held))
+  const open = own.filter((part) => !same(now[part], wanted[part]))
+  const { setAt } = setting.held
+  const before = (entry.before ?? []).filter((values) => values.setAt === null || values.setAt === setAt)
+  const isFree = (part: string) =>
+    !entry.written && before.some((values) => same(split(setting, values)[part], now[part]))
+  const going = open.filter(isFree)
+  const lost = open.filter((part) => !isFree(part))
+  if (going.length === 0) return { lost }
+
+  const values = join(setting, { ...now, ...pick(wanted, going) })
+  const msg = { ...entry.msg, ...pick(values, fieldsOf(entry, setting)) }
+  return { lost, going: { ...entry, msg, before: [join(setting, now)] } }
 }

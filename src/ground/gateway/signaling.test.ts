@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { REPLACED_CODE } from '../../../shared/frames/room.ts'
 import { SignalingClient } from './signaling.ts'
 import { testNetwork } from './test-network.ts'
 
@@ -22,6 +23,18 @@ test('silence ends a socket only once the relay has shown that it answers pings'
   client.reconnectNow()
   sockets[0]?.drop()
   expect([sockets.length, onClose.mock.calls.length]).toEqual([2, 1])
+})
+
+test('only a socket that is replaced says that its member will be back', () => {
+  const { latest, clock, sockets, client } = connecting()
+  latest().accept()
+  latest().receive({ type: 'pong' })
+  const close = vi.spyOn(latest(), 'close')
+  clock.advance(18_000)
+  expect([sockets.length, close.mock.calls]).toEqual([2, [[REPLACED_CODE]]])
+  const last = vi.spyOn(latest(), 'close')
+  client.close()
+  expect(last.mock.calls).toEqual([[undefined]])
 })
 
 test.each([20_000, -600_000])('a time of day set by %j ms neither drops a healthy socket nor hides a silence', (ms) => {

@@ -1,6 +1,11 @@
 import { pause } from '../../../shared/clock.ts'
 import { errorText } from '../../../shared/errors.ts'
-import { parseRoomFrame, type RoomClientFrame, type RoomServerFrame } from '../../../shared/frames/room.ts'
+import {
+  parseRoomFrame,
+  REPLACED_CODE,
+  type RoomClientFrame,
+  type RoomServerFrame,
+} from '../../../shared/frames/room.ts'
 import { RttEstimator } from '../../../shared/rtt-estimator.ts'
 import { Deadline } from './deadline.ts'
 import { type GatewayEnvironment, type GatewaySocket, SYSTEM_ENVIRONMENT } from './socket.ts'
@@ -160,6 +165,6 @@ export class SignalingClient {
     this.stopPing()
     this.cancelRetry()
     this.connectDeadline.clear()
-    socket?.close()
+    socket?.close(this.shouldReconnect ? REPLACED_CODE : undefined)
   }
 }

@@ -1,10 +1,10 @@
 import { type Context, createContext, useContext, useEffect } from 'react'
-import type { ClientFrame, ServerFrame } from '../../../shared/frames/index.ts'
+import type { ChatMessage, ClientFrame, ServerFrame } from '../../../shared/frames/index.ts'
 import type { OutboxEntry } from '../../../shared/outbox.ts'
 import { useLatest } from '../state/latest.ts'
 import { type Source, useSelected, withActions } from '../state/source.ts'
 import { useOnce } from '../state/store.ts'
-import type { SubjectOf } from './revision.ts'
+import type { SettingOf } from './revision.ts'
 
 /** Answers whether the frame was written to an open socket just now; otherwise it was queued, dropped or refused. */
 export type Send = (frame: ClientFrame) => boolean
@@ -19,9 +19,11 @@ export interface Slice<Api> {
   /** These frames were given up and will never be sent. */
   outboxDropped?(entries: readonly OutboxEntry[]): void
   /** For the settings that this slice holds. */
-  subjectOf?: SubjectOf
+  settingOf?: SettingOf
   /** Whether `refusal` says that what the frame asks for is already so. */
   isDone?(frame: ClientFrame, refusal: string): boolean
+  /** The message as it is held here, if it is. */
+  messageOf?(messageId: string): ChatMessage | undefined
 }
 
 /** A slice without React: a store, actions that never change, and the handlers. */

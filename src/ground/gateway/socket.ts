@@ -6,7 +6,8 @@ export interface GatewaySocket {
   /** A socket that is closing counts as closed. */
   state(): 'connecting' | 'open' | 'closed'
   send(text: string): void
-  close(): void
+  /** The code tells the other side why. */
+  close(code?: number): void
   /** What was sent and hasn't left yet. */
   unsentBytes?(): number
 }
@@ -43,7 +44,7 @@ const openWebSocket: OpenSocket = (url, events) => {
       return socket.readyState === WebSocket.OPEN ? 'open' : 'closed'
     },
     send: (text) => socket.send(text),
-    close: () => socket.close(),
+    close: (code) => socket.close(code),
     unsentBytes: () => socket.bufferedAmount,
   }
 }

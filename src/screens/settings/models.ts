@@ -51,6 +51,7 @@ export interface RootSettings {
 export const FRIENDS_FIELDS = [
   'updateProfile',
   'setBio',
+  'expected',
   'friendError',
   'clearFriendError',
   'setSchedulingZone',
@@ -123,6 +124,7 @@ const profileModel = ({ self, uploadAvatar, clearAvatar }: RootSettings, { featu
   self,
   updateProfile: friends.updateProfile,
   setBio: friends.setBio,
+  expected: friends.expected,
   friendError: friends.friendError,
   clearError: friends.clearFriendError,
   avatarsEnabled: features.avatars === true,

@@ -8,6 +8,8 @@ interface Subject<Value> {
   /** What is being edited. Another key opens a fresh draft. */
   key: string
   live: Value
+  /** What the server will hold once the changes that were saved before have arrived. */
+  expected(): Value
   /** The server holds nothing yet: `live` is only the value to start from. */
   isNew?: boolean
   editable: boolean
@@ -30,14 +32,13 @@ interface Drafting<Value> {
 const holds = <Value extends object>(value: Value, fields: Partial<Value>) =>
   Object.keys(changedFields(value, { ...value, ...fields })).length === 0
 
-const opened = <Value>({ key, live }: Subject<Value>): Drafting<Value> => ({
-  key,
-  draft: live,
-  base: live,
-  inFlight: [],
-  merged: false,
-  saved: false,
-})
+/** A change that was saved earlier and hasn't arrived is still in flight. */
+function opened<Value extends object>({ key, live, expected }: Subject<Value>): Drafting<Value> {
+  const draft = expected()
+  const sent = changedFields(live, draft)
+  const inFlight = Object.keys(sent).length > 0 ? [{ sent, at: systemClock.monotonic() }] : []
+  return { key, draft, base: live, inFlight, merged: false, saved: false }
+}
 
 const serverWillHave = <Value>({ base, inFlight }: Drafting<Value>): Value =>
   Object.assign({}, base, ...inFlight.map(({ sent }) => sent))
@@ -47,6 +48,8 @@ const isEdited = <Value extends object>(state: Drafting<Value>) => !holds(server
 /**
  * A change is the echo of the save that it equals. Else it answers the oldest save, which the server applied
  * differently. A change of fields that no save sent is someone else's.
+ * For example, the name "Crew" was saved, and then the colour red. When the name arrives, the first save is done and the
+ * second still waits. When the colour arrives as green, that is the server's answer to red, and the draft takes it over.
  */
 function withLiveChange<Value extends object>(state: Drafting<Value>, { live, rebase }: Subject<Value>) {
   const { draft, base, inFlight } = state

@@ -3,10 +3,9 @@ import { isolate } from '../../../../shared/bidi.ts'
 import { computeChannelPerms, computePerms } from '../../../../shared/communities/masks.ts'
 import type { PermLabel } from '../../../../shared/communities/permission-labels.ts'
 import type { ChannelOverride, RoleRecord } from '../../../../shared/frames/index.ts'
-import { ALL_PERMS, hasPerm, PERM } from '../../../../shared/permissions.ts'
+import { ALL_PERMS, hasPerm, mixedMask, PERM } from '../../../../shared/permissions.ts'
 import type { TriState } from '../../../ground/ui/rows/index.ts'
 import { labelsIn } from './permission-rows.ts'
-import { mixedMask } from './role-draft.ts'
 
 export type Override = Omit<ChannelOverride, 'roleId'>
 

@@ -1,7 +1,7 @@
 import { apartPermsFor, type PermMeta, permSectionsFor } from '../../../../shared/communities/permission-labels.ts'
 import { DEFAULT_ROLE_COLOR } from '../../../../shared/communities/role-colors.ts'
 import type { RolePatch, RoleRecord } from '../../../../shared/frames/index.ts'
-import { COMPANY_ONLY_PERMS, hasPerm, PERM } from '../../../../shared/permissions.ts'
+import { COMPANY_ONLY_PERMS, hasPerm, mixedMask, PERM } from '../../../../shared/permissions.ts'
 import { changedFields } from '../requests.ts'
 
 export type RoleDraft = Required<RolePatch>
@@ -28,9 +28,6 @@ export const newRoleDraft = (everyoneMask: number, grantable: number): RoleDraft
   ...NEW_DRAFT,
   permissions: NEW_DRAFT.permissions | (everyoneMask & grantable & ~EVERYONE_WARN_PERMS),
 })
-
-/** The bits in `own` come from `draft`, all others from `live`. */
-export const mixedMask = (own: number, draft: number, live: number): number => (draft & own) | (live & ~own)
 
 export const rebaseRoleDraft = (draft: RoleDraft, from: RoleDraft, live: RoleDraft): RoleDraft => ({
   ...live,

@@ -20,7 +20,7 @@ export function useChannelOverrideEditor(
   selfId: string,
   initialRoleId?: string,
 ) {
-  const api = useCommunitiesApi(pick('setChannelOverride', 'requestChannelOverrides'))
+  const api = useCommunitiesApi(pick('setChannelOverride', 'requestChannelOverrides', 'expected'))
   const overrides = useCommunitiesApi(({ channelOverrides }) => channelOverrides[channel.id])
   const scope = useGrantScope(community, selfId)
   const online = useOnline()
@@ -38,7 +38,19 @@ export function useChannelOverrideEditor(
   const liveOf = (roleId: string | undefined) => overrideOf(overrides, roleId)
 
   const key = `${channel.id} ${opened?.id} ${loaded}`
-  const subject = { key, live: liveOf(opened?.id), editable: editable && loaded, rebase: rebaseOverrideDraft }
+  const live = liveOf(opened?.id)
+  const subject = {
+    key,
+    live,
+    expected() {
+      if (!opened) return live
+      const ids = { communityId: community.id, channelId: channel.id, roleId: opened.id }
+      const { allow, deny } = api.expected({ type: 'channel-set-override', ...ids, ...live })
+      return { allow, deny }
+    },
+    editable: editable && loaded,
+    rebase: rebaseOverrideDraft,
+  }
   const { serverWillHave, edit, awaitEcho, ...echoed } = useEchoedDraft(subject)
   const { draft } = echoed
   const changed = CHANNEL_PERM_META.filter(({ bit }) => triStateOf(draft, bit) !== triStateOf(serverWillHave, bit))

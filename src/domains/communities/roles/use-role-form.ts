@@ -3,6 +3,7 @@ import { isCompanyCommunity } from '../../../../shared/communities/kinds.ts'
 import { bitsLostByRoleEdit } from '../../../../shared/communities/masks.ts'
 import type { CommunityRecord } from '../../../../shared/frames/index.ts'
 import { EVERYONE_PINNED_PERMS } from '../../../../shared/permissions.ts'
+import { pick } from '../../../ground/state/source.ts'
 import { useCommunitiesApi } from '../context.ts'
 import { useEchoedDraft } from './echoed-draft.ts'
 import { changeLabels, draftFromRole, newRoleDraft, rebaseRoleDraft, rolePatch } from './role-draft.ts'
@@ -20,12 +21,23 @@ interface FormSetting {
 /** The draft of the selected role, and how it is saved. */
 export function useRoleForm({ community, scope, myRoleIds, everyoneMask, selection }: FormSetting) {
   const { selected, selectedRole: role } = selection
-  const updateRole = useCommunitiesApi((api) => api.updateRole)
+  const { updateRole, expected } = useCommunitiesApi(pick('updateRole', 'expected'))
   const isCompany = isCompanyCommunity(community.kind)
   const editable = !role || canEditRole(role, scope)
 
   const live = role ? draftFromRole(role) : newRoleDraft(everyoneMask, scope.grantable)
-  const subject = { key: selected, live, isNew: !role, editable, rebase: rebaseRoleDraft }
+  const subject = {
+    key: selected,
+    live,
+    expected() {
+      if (!role) return live
+      const update = { type: 'community-role-update', communityId: community.id, roleId: role.id, ...live } as const
+      return draftFromRole({ ...role, ...expected(update) })
+    },
+    isNew: !role,
+    editable,
+    rebase: rebaseRoleDraft,
+  }
   const { serverWillHave, awaitEcho, ...echoed } = useEchoedDraft(subject)
   const pinned = role?.managed ? EVERYONE_PINNED_PERMS : 0
   const patch = editable ? rolePatch(echoed.draft, serverWillHave, pinned) : {}

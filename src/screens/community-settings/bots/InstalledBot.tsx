@@ -3,7 +3,9 @@ import { useState } from 'react'
 import { isolate } from '../../../../shared/bidi.ts'
 import { withPerm } from '../../../../shared/communities/bot-perms.ts'
 import type { ChannelRecord, InstalledBotRecord } from '../../../../shared/frames/index.ts'
+import { mixedMask } from '../../../../shared/permissions.ts'
 import { useCommunitiesApi } from '../../../domains/communities/index.ts'
+import { pick } from '../../../ground/state/source.ts'
 import { Button } from '../../../ground/ui/controls/index.ts'
 import { Avatar, resolveAvatarGrad } from '../../../ground/ui/identity/index.ts'
 import { SettingsListItem, SettingsSaveBar } from '../../../ground/ui/rows/index.ts'
@@ -22,9 +24,9 @@ const scopeLine = ({ scoped, channelIds }: InstalledBotRecord) =>
   scoped ? `Scoped to ${channelIds?.length ?? 0} channel(s) you can see` : 'Every public text channel'
 
 /** Starts again from `saved` whenever that changes. `sent` is `saved`, or a mask that is on its way to replace it. */
-function useDraftMask(saved: number) {
+function useDraftMask(saved: number, coming: () => number) {
   const fresh = { from: saved, mask: saved, sent: saved }
-  const [draft, setDraft] = useState(fresh)
+  const [draft, setDraft] = useState(() => ({ from: saved, mask: coming(), sent: coming() }))
   if (draft.from !== saved) setDraft(fresh)
   return {
     mask: draft.mask,
@@ -36,17 +38,24 @@ function useDraftMask(saved: number) {
 }
 
 export function InstalledBot({ bot, communityId, textChannels, editable }: InstalledBotProps) {
-  const install = useCommunitiesApi((api) => api.installCommunityBot)
-  const uninstall = useCommunitiesApi((api) => api.uninstallCommunityBot)
+  const api = useCommunitiesApi(pick('installCommunityBot', 'uninstallCommunityBot', 'expected', 'withdraw'))
   const { botId, name, permissions } = bot
-  const { mask, sent, setMask, markSent, discard } = useDraftMask(permissions)
+  const saved = { type: 'community-bot-install', communityId, botId, permissions } as const
+  const coming = () => api.expected(saved).permissions
+  const { mask, sent, setMask, markSent, discard } = useDraftMask(permissions, coming)
+
+  /** A right that is put back isn't to change any more, although that was saved before. */
+  function putBack(next: number) {
+    const left = mixedMask(next ^ permissions, coming(), permissions)
+    if (left !== coming()) api.withdraw({ ...saved, permissions: left })
+  }
 
   function savePermissions() {
-    install(communityId, botId, mask)
+    api.installCommunityBot(communityId, botId, mask)
     markSent()
   }
   // The frame always names the permissions: the record's would undo a save that hasn't been answered yet.
-  const saveScope = (channelIds: readonly string[]) => install(communityId, botId, sent, channelIds)
+  const saveScope = (channelIds: readonly string[]) => api.installCommunityBot(communityId, botId, sent, channelIds)
 
   const remove = (
     <Button
@@ -54,7 +63,7 @@ export function InstalledBot({ bot, communityId, textChannels, editable }: Insta
       variant="ghost-danger"
       title="Remove this bot from the community"
       singleClick
-      onClick={() => uninstall(communityId, botId)}
+      onClick={() => api.uninstallCommunityBot(communityId, botId)}
     >
       <Trash2 className="icon" aria-hidden />
       Remove
@@ -80,7 +89,10 @@ export function InstalledBot({ bot, communityId, textChannels, editable }: Insta
         mask={mask}
         editable={editable}
         botName={name}
-        onToggle={(bit, on) => setMask(withPerm(mask, bit, on))}
+        onToggle={(bit, on) => {
+          setMask(withPerm(mask, bit, on))
+          putBack(withPerm(mask, bit, on))
+        }}
       />
       {editable && (
         <>
@@ -88,7 +100,10 @@ export function InstalledBot({ bot, communityId, textChannels, editable }: Insta
             sticky={false}
             changes={mask === permissions ? [] : [`${isolate(name)}’s permissions`]}
             onSave={savePermissions}
-            onDiscard={discard}
+            onDiscard={() => {
+              discard()
+              putBack(permissions)
+            }}
           />
           <BotScope bot={bot} textChannels={textChannels} onSave={saveScope} />
         </>

@@ -9,6 +9,7 @@ import {
   useCommunitiesApi,
 } from '../../../domains/communities/index.ts'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
+import { pick } from '../../../ground/state/source.ts'
 import { Button, Field } from '../../../ground/ui/controls/index.ts'
 import { Modal } from '../../../ground/ui/overlay/index.ts'
 import { SettingsRow } from '../../../ground/ui/rows/index.ts'
@@ -53,7 +54,7 @@ export function ChannelSettings({ community, channel, onClose, onDeleted }: Chan
   )
 }
 
-/** Follows the stored text, which others may change, for as long as nothing else is typed over it. */
+/** Follows the text, which others may change, for as long as nothing else is typed over it. */
 function useTypedOver(stored: string) {
   const [typed, setTyped] = useState<string | null>(null)
   if (typed === stored) setTyped(null)
@@ -68,9 +69,12 @@ interface NameAndTopicProps {
 }
 
 function NameAndTopic({ communityId, channel, editable, onSaved }: NameAndTopicProps) {
-  const update = useCommunitiesApi((api) => api.updateChannel)
+  const { updateChannel, expected } = useCommunitiesApi(pick('updateChannel', 'expected'))
   const topicId = useId()
-  const stored = { name: channel.name, topic: channel.topic ?? '' }
+  const record = { name: channel.name, topic: channel.topic ?? '' }
+  const ids = { communityId, channelId: channel.id }
+  const { name: storedName, topic: storedTopic = '' } = expected({ type: 'channel-update', ...ids, ...record })
+  const stored = { name: storedName, topic: storedTopic }
   const [name, setName] = useTypedOver(stored.name)
   const [topic, setTopic] = useTypedOver(stored.topic)
   const changes = changedFields(stored, { name: name.trim() || stored.name, topic })
@@ -79,7 +83,7 @@ function NameAndTopic({ communityId, channel, editable, onSaved }: NameAndTopicP
   const save = (event: SyntheticEvent) => {
     event.preventDefault()
     if (!editable || !dirty) return
-    update(communityId, channel.id, changes)
+    updateChannel(communityId, channel.id, changes)
     onSaved()
   }
 

@@ -32,6 +32,27 @@ export const draftOf = (community: CommunityRecord): OverviewDraft => ({
   retentionDays: community.channelRetentionDays ?? 0,
 })
 
+/** What this pane can change, under the names of the update. */
+export const settable = ({
+  name,
+  iconAccent,
+  showOwnerCrown,
+  disabledFeatures,
+  channelRetentionDays,
+}: CommunityRecord) => ({ name, iconAccent, showOwnerCrown, disabledFeatures, channelRetentionDays })
+
+/** `coming`, which was saved before, without what `draft` has put back to what the server holds. */
+export function withPutBack(coming: OverviewDraft, held: OverviewDraft, draft: OverviewDraft): OverviewDraft {
+  const [comingOff, heldOff, draftOff] = [coming, held, draft].map(featuresOffIn)
+  const off = COMMUNITY_FEATURES.filter((feature) => {
+    const isBack = draftOff?.includes(feature) === heldOff?.includes(feature)
+    return (isBack ? heldOff : comingOff)?.includes(feature)
+  })
+  const typed = changedFields(held, draft)
+  const back = Object.fromEntries(Object.entries(held).filter(([field]) => !(field in typed)))
+  return { ...coming, ...back, featuresOff: off.join() }
+}
+
 export const featuresOffIn = ({ featuresOff }: OverviewDraft) => normalizeDisabledFeatures(featuresOff.split(','))
 
 export function withFeature(draft: OverviewDraft, feature: CommunityFeature, on: boolean): Partial<OverviewDraft> {

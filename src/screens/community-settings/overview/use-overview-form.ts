@@ -1,14 +1,15 @@
 import { useEffect, useState } from 'react'
 import { systemClock } from '../../../../shared/clock.ts'
 import { type CommunityRecord, changedFields, useCommunitiesApi } from '../../../domains/communities/index.ts'
-import { draftOf, type OverviewDraft, pendingChanges } from './draft.ts'
+import { pick } from '../../../ground/state/source.ts'
+import { draftOf, type OverviewDraft, pendingChanges, settable, withPutBack } from './draft.ts'
 
 const SAVED_MARK_MS = 2500
 
 /** A field that changes on the server takes the new value; the others stay as typed. */
-function useFollowingDraft(live: OverviewDraft) {
+function useFollowingDraft(live: OverviewDraft, opened: () => OverviewDraft) {
   const [base, setBase] = useState(live)
-  const [draft, setDraft] = useState(live)
+  const [draft, setDraft] = useState(opened)
   const moved = changedFields(base, live)
   if (Object.keys(moved).length > 0) {
     setBase(live)
@@ -18,9 +19,11 @@ function useFollowingDraft(live: OverviewDraft) {
 }
 
 export function useOverviewForm(community: CommunityRecord, isOwner: boolean) {
-  const updateCommunity = useCommunitiesApi((api) => api.updateCommunity)
+  const { updateCommunity, expected, withdraw } = useCommunitiesApi(pick('updateCommunity', 'expected', 'withdraw'))
+  const update = { type: 'community-update', communityId: community.id } as const
   const live = draftOf(community)
-  const [typed, setTyped] = useFollowingDraft(live)
+  const withOwnChanges = () => ({ ...community, ...expected({ ...settable(community), ...update }) })
+  const [typed, setTyped] = useFollowingDraft(live, () => draftOf(withOwnChanges()))
   const draft = isOwner ? typed : { ...typed, retentionDays: live.retentionDays }
   const changes = pendingChanges(draft, community)
 
@@ -28,8 +31,12 @@ export function useOverviewForm(community: CommunityRecord, isOwner: boolean) {
   useEffect(() => (saved ? systemClock.after(SAVED_MARK_MS, () => setSaved(false)) : undefined), [saved])
 
   function edit(fields: Partial<OverviewDraft>) {
-    setTyped((held) => ({ ...held, ...fields }))
+    const next = { ...typed, ...fields }
+    setTyped(next)
     setSaved(false) // taking back a refused change must not read "Saved"
+    const coming = withOwnChanges()
+    const left = withPutBack(draftOf(coming), live, next)
+    for (const { patch } of pendingChanges(left, coming)) withdraw({ ...update, ...patch })
   }
   function save() {
     for (const { patch } of changes) updateCommunity(community.id, patch)

@@ -22,7 +22,7 @@ import { type BioDraft, useBioDraft } from './use-bio-draft.ts'
 export function ProfileSettingsSection({ profile, theme }: Pick<PaneProps, 'profile' | 'theme'>) {
   const { self } = profile
   const identity = useIdentityDraft(self)
-  const bio = useBioDraft(self, profile.setBio)
+  const bio = useBioDraft(profile)
 
   return (
     <div className={styles.pane}>

@@ -13,7 +13,8 @@ const Pane = (profile: PaneProps['profile']) => <ProfileSettingsSection profile=
 
 function show(fields: Partial<UserRecord> = {}) {
   const actions = { updateProfile: vi.fn(), setBio: vi.fn(), clearError: vi.fn(), editStatus: vi.fn() }
-  const rest = { friendError: null, avatarsEnabled: false, uploadAvatar: vi.fn(), clearAvatar: vi.fn() }
+  const expected: PaneProps['profile']['expected'] = (frame) => frame
+  const rest = { expected, friendError: null, avatarsEnabled: false, uploadAvatar: vi.fn(), clearAvatar: vi.fn() }
   const pane = (changes: Partial<UserRecord>) => <Pane self={{ ...ADA, ...changes }} {...rest} {...actions} />
   const { rerender } = render(pane(fields), { wrapper: ConfirmProvider })
   return { ...actions, hear: (changes: Partial<UserRecord>) => rerender(pane(changes)) }

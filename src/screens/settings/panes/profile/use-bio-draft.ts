@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { UserRecord } from '../../../../../shared/frames/index.ts'
+import type { PaneProps } from '../../page.ts'
 
 const SAVED_MS = 2500
 
@@ -27,8 +28,12 @@ function withRecord(draft: Draft, self: UserRecord): Draft {
 export type BioDraft = ReturnType<typeof useBioDraft>
 
 /** `saved` is true for a moment once the account's record holds what was sent. */
-export function useBioDraft(self: UserRecord, setBio: (bio: string) => void) {
-  const [draft, setDraft] = useState<Draft>({ self, text: bioOf(self), sent: null, saved: false })
+export function useBioDraft({ self, setBio, expected }: PaneProps['profile']) {
+  const [draft, setDraft] = useState<Draft>(() => {
+    // A bio that was saved earlier and hasn't arrived is still on its way.
+    const { bio } = expected({ type: 'set-bio', bio: bioOf(self) })
+    return { self, text: bio, sent: bio === bioOf(self) ? null : bio, saved: false }
+  })
   if (draft.self !== self) setDraft(withRecord(draft, self))
 
   useEffect(() => {
@@ -40,7 +45,7 @@ export function useBioDraft(self: UserRecord, setBio: (bio: string) => void) {
   return {
     text: draft.text,
     saved: draft.saved,
-    dirty: draft.text !== bioOf(self),
+    dirty: draft.text !== bioOf(self) || draft.text !== (draft.sent ?? draft.text),
     edit: (text: string) => setDraft({ ...draft, text, saved: false }),
     save() {
       setDraft({ ...draft, sent: draft.text })
