@@ -173,6 +173,15 @@ test.each<[CallLogEntry['outcome'], CallLogEntry['outcome'], CallLogEntry['outco
   expect(service.conversations(ada.id)).toMatchObject([{ id: ben.id, lastActivityTs: clock.now() }])
 })
 
+test('a device that slept through a ring doesn’t turn the call that another one answered into a missed one', async () => {
+  const { ada, ben, b, b2, say, ring } = await callers()
+  await ring(ben.id)
+  await say(b, { type: 'dm-call-join', withUserId: ada.id, roomId })
+  const report = { direction: 'incoming', kind: 'video', outcome: 'missed', durationSec: 0 } as const
+  await say(b2, { type: 'call-log', withUserId: ada.id, roomId, ...report })
+  expect(await b.takeOnly('call-event')).toEqual([])
+})
+
 test('three people in a room become one group, whoever asks; a member who leaves it loses the room', async () => {
   const { service, clock, ada, ben, cy, a, b, c, e, say, ring, heard, enters } = await callers()
   const promote = { type: 'call-promote', roomId } as const

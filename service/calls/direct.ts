@@ -59,10 +59,15 @@ function leaveFrom(ctx: Context, sessionId: string) {
   if (!isThereStill) announce(ctx, caller.userId, withUserId)
 }
 
+/** Another device of theirs has answered, which one that is busy or asleep doesn't know. */
+const hasAnswered = (ctx: Context, userId: string, { withUserId, roomId, direction }: CallLogEntry) =>
+  direction === 'incoming' && presencesOf(ctx, userId, withUserId).some((each) => each.roomId === roomId)
+
 function log(ctx: Context, caller: Caller, report: CallLogEntry) {
   const { userId } = caller
-  const { withUserId, roomId } = report
+  const { withUserId, roomId, outcome } = report
   if (ringsElsewhere(ctx, caller, withUserId, roomId)) return
+  if (outcome === 'missed' && hasAnswered(ctx, userId, report)) return
   const bothAdmitted = [userId, withUserId].every((each) => isAdmitted(ctx, each, roomId))
   const event = areFriends(ctx, userId, withUserId) && bothAdmitted && recordCall(ctx, userId, report)
   if (!event) return

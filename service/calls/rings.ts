@@ -29,7 +29,7 @@ interface Ring extends Target {
   from: Caller
   kind: CallKind
   startedAt: number
-  /** The callee's logins that are in another call. */
+  /** The callee's logins that declined by themselves, such as one in another call. */
   busyAt: Set<string>
   cancelTimer(): void
 }
@@ -102,7 +102,7 @@ export function settleRing(ctx: Context, callee: Caller, fromUserId: string, roo
 const loginsBusyFor = (ctx: Context, { userId }: Caller, fromUserId: string, roomId: string) =>
   pending(ctx).get(keyOf(fromUserId, { toUserId: userId, roomId }))?.busyAt
 
-/** Whether this device was busy, and another one still rings. */
+/** Whether this device declined by itself, and another one still rings. */
 export const ringsElsewhere = (ctx: Context, callee: Caller, fromUserId: string, roomId: string): boolean =>
   loginsBusyFor(ctx, callee, fromUserId, roomId)?.has(callee.sessionId) === true
 

@@ -15,12 +15,14 @@ function setUp() {
   const sent: ClientFrame[] = []
   const send = (frame: ClientFrame) => sent.push(frame) > 0
   const { state, actions, handle } = createCallInvites(() => ({ send, selfIdRef: { current: 'me' } }), clock)
-  const takeSent = () => sent.splice(0).map(({ type }) => type)
+  const takeSent = () =>
+    sent.splice(0).map((frame) => (frame.type === 'call-decline' && frame.busy ? 'only silent here' : frame.type))
 
   return {
     ...actions,
     clock,
     takeSent,
+    hear: handle,
     reconnect: () => handle(RECONNECTED),
     /** Returns whether the person hears of it. */
     ringFrom(userId: string) {
@@ -55,21 +57,35 @@ test.each<[string, string[], (s: Invites) => void]>([
   expect(s.takeSent()).toEqual(frames)
 })
 
-test('a friend who rings again after two refusals isn’t heard for ten minutes, unless they are called', () => {
+test('a friend who rings again after two refusals isn’t heard for ten minutes', () => {
   const s = setUp()
   for (const round of [1, 2]) {
     expect([round, s.ringFrom('eve')]).toEqual([round, true])
     s.decline('eve')
   }
   s.clock.advance(9 * 60_000)
-  expect([s.ringFrom('eve'), s.takeSent()]).toEqual([false, ['call-decline', 'call-log']])
+  expect([s.ringFrom('eve'), s.takeSent()]).toEqual([false, ['only silent here', 'call-log']])
   expect(s.ringFrom('ilvo')).toBe(true)
   s.clearIncomingCall()
   s.clock.advance(60_000)
   expect(s.ringFrom('eve')).toBe(true)
+})
 
+test.each<[string, (s: Invites) => void]>([
+  ['rings them', (s) => s.inviteToCall('eve', 'r')],
+  ['asks them to call back', (s) => s.requestCallback('eve')],
+  [
+    'talks to them on another device',
+    (s) => s.hear({ type: 'dm-call-state', withUserId: 'eve', roomId: 'r', participantIds: ['me'] }),
+  ],
+  [
+    'writes to them, as in “Call me in five minutes”',
+    (s) => s.hear({ type: 'dm', message: { id: 'm', fromUserId: 'me', toUserId: 'eve', body: 'Call me', ts: 1 } }),
+  ],
+])('a friend who was refused twice is heard again once the person %s', (_, wantsThem) => {
+  const s = setUp()
   for (const _ of [1, 2]) s.decline('eve')
   expect(s.ringFrom('eve')).toBe(false)
-  s.inviteToCall('eve', 'r')
+  wantsThem(s)
   expect(s.ringFrom('eve')).toBe(true)
 })

@@ -145,13 +145,12 @@ export function createCallInvites(options: () => CallInviteOptions, clock: Clock
     },
     declineCall(toUserId: string, roomId: string, why: RingEnding) {
       if (why === 'declined') quietCallers.refused(toUserId)
-      send({ type: 'call-decline', toUserId, roomId, busy: why === 'busy' || undefined })
+      send({ type: 'call-decline', toUserId, roomId, busy: why === 'busy' || why === 'quiet' || undefined })
     },
     promoteCall: (roomId: string) => send({ type: 'call-promote', roomId }),
     sendCallLog: (entry: CallLogEntry) => send({ type: 'call-log', ...entry }),
     sendDmCallJoin(withUserId: string, roomId: string) {
       myDmCall = { withUserId, roomId }
-      quietCallers.forgive(withUserId)
       send({ type: 'dm-call-join', ...myDmCall })
     },
     sendDmCallLeave(withUserId: string) {
@@ -199,10 +198,23 @@ export function createCallInvites(options: () => CallInviteOptions, clock: Clock
     options().onCallCancelled?.(fromUserId, roomId, ring.kind)
   }
 
+  /** Whoever talks or writes to a friend, on any device, wants to hear from them again: "Call me in five minutes". */
+  function forgiveIfSought(frame: ServerFrameOf<'dm' | 'dm-call-state'>, selfId: string | null) {
+    if (frame.type === 'dm-call-state') {
+      if (frame.participantIds.some((id) => id === selfId)) quietCallers.forgive(frame.withUserId)
+      return
+    }
+    const { fromUserId, toUserId } = frame.message
+    if (fromUserId === selfId && toUserId) quietCallers.forgive(toUserId)
+  }
+
   function handle(frame: ServerFrame) {
     const tell = options()
     state.update((calls) => afterFrame(calls, frame, tell.selfIdRef.current))
     switch (frame.type) {
+      case 'dm':
+      case 'dm-call-state':
+        return forgiveIfSought(frame, tell.selfIdRef.current)
       case 'auth-ok':
         if (myDmCall) send({ type: 'dm-call-join', ...myDmCall })
         for (const userId of askedAbout.keys()) askAbout(userId)

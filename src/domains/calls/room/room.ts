@@ -197,7 +197,7 @@ class CallRoom implements Room {
     this.change({ connStatus })
     if (before === connStatus || (before === 'connecting' && connStatus === 'connected')) return
     const { text, kind, cue } = connStatus === 'connected' ? RECONNECTED : CONNECTION_LOST
-    this.options.toast(text, kind)
+    this.options.toast(text, kind, { key: text }) // a link that flaps says it once
     this.options.cue(cue)
   }
 

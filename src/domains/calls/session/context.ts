@@ -69,6 +69,8 @@ export interface CallContext {
   options(): CallSessionOptions
   gateway: CallGateway
   clock: Clock
+  /** The time of day for a call's length, in which a clock that is put right adds nothing. */
+  steadyNow(): number
   line: CallLine
   get(): CallState
   change(changes: Partial<CallState>): void

@@ -15,7 +15,7 @@ interface Friend {
 export type Joining = ReturnType<typeof createJoining>
 
 export function createJoining(context: CallContext, lifecycle: Lifecycle) {
-  const { options, gateway, clock, line, get, toast } = context
+  const { options, gateway, steadyNow, line, get, toast } = context
   const { beginCall, inviteToCurrentCall, isOpenOn } = lifecycle
 
   function beginDmCall(call: Omit<CallLogContext, 'connectedAt' | 'group'>, how: CallOptions) {
@@ -55,7 +55,7 @@ export function createJoining(context: CallContext, lifecycle: Lifecycle) {
     moveToCaller() {
       const { log } = get()
       const { micOn, camOn: video } = line.switches()
-      const entry = log?.connectedAt ? concludedCallLog(log, clock.now()) : null
+      const entry = log?.connectedAt ? concludedCallLog(log, steadyNow()) : null
       if (entry) gateway.calls.get().sendCallLog(entry)
       accept({ micOn, video, minimized: options().foreground.callMinimized })
     },

@@ -21,7 +21,7 @@ export interface CallOptions {
 
 export type Lifecycle = ReturnType<typeof createLifecycle>
 
-export function createLifecycle({ options, gateway, clock, line, get, change, toast, nameOf }: CallContext) {
+export function createLifecycle({ options, gateway, steadyNow, line, get, change, toast, nameOf }: CallContext) {
   const calls = gateway.calls.get
   /** Rises with every start and end of a call, so that a wait can tell whether its call is still the open one. */
   let epoch = 0
@@ -113,7 +113,7 @@ export function createLifecycle({ options, gateway, clock, line, get, change, to
     const { view, placing, log } = get()
     if (view !== 'call') return
     announceExitAndCancelInvites()
-    const entry = placing ? null : concludedCallLog(log, clock.now())
+    const entry = placing ? null : concludedCallLog(log, steadyNow())
     if (entry) calls().sendCallLog(entry)
     drop()
   }

@@ -2,6 +2,7 @@
 import { isolate } from '../../../../shared/bidi.ts'
 import type { Clock } from '../../../../shared/clock.ts'
 import { patched } from '../../../ground/state/records.ts'
+import { steadyTime } from '../../../ground/state/sleep.ts'
 import type { Source } from '../../../ground/state/source.ts'
 import { callLogRosterUpdate } from '../call-log.ts'
 import { type CallState, NO_CALL } from '../state.ts'
@@ -23,6 +24,7 @@ function contextOf(options: () => CallSessionOptions, line: CallLine, clock: Clo
     options,
     gateway,
     clock,
+    steadyNow: steadyTime(clock),
     line,
     get: state.get,
     change: (changes) => state.update((call) => patched(call, changes)),
@@ -34,10 +36,10 @@ function contextOf(options: () => CallSessionOptions, line: CallLine, clock: Clo
   }
 }
 
-function followPeople({ gateway, clock, get, change }: CallContext, { unbindDm }: Lifecycle) {
+function followPeople({ gateway, steadyNow, get, change }: CallContext, { unbindDm }: Lifecycle) {
   const { peerCount, log, callChat, room } = get()
   if (peerCount === 0) return
-  const update = log && callLogRosterUpdate(log, peerCount, clock.now())
+  const update = log && callLogRosterUpdate(log, peerCount, steadyNow())
   change({ callingOut: false, log: update ? { ...log, ...update } : log })
   if (peerCount === 1 || callChat?.kind !== 'dm') return
   // The server answers with the group, whose thread then becomes the call's chat.

@@ -5,7 +5,7 @@ import { announceJoin, chatForBinding } from './binding.ts'
 import type { CallContext } from './context.ts'
 import type { Lifecycle } from './lifecycle.ts'
 
-export function createPartnerWatch({ gateway, clock, get, change }: CallContext, { unbindDm }: Lifecycle) {
+export function createPartnerWatch({ gateway, steadyNow, get, change }: CallContext, { unbindDm }: Lifecycle) {
   /** When the friend left; null while they may be in the room. */
   let leftAt: number | null = null
 
@@ -33,7 +33,7 @@ export function createPartnerWatch({ gateway, clock, get, change }: CallContext,
     if (callChat?.kind !== 'dm') return
     // The relay may not name the friend's account.
     const mayBeHere = peerCount > 0 && (onlyPeerId === null || onlyPeerId === callChat.userId)
-    leftAt = mayBeHere ? null : (leftAt ?? clock.now())
+    leftAt = mayBeHere ? null : (leftAt ?? steadyNow())
     if (leftAt !== null && onlyPeerId !== null) goOnWith(onlyPeerId, leftAt)
   }
 }

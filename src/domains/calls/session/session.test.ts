@@ -324,12 +324,13 @@ test('a call that is there again after hours of sleep has its microphone, camera
   expect([s.line.switchOff.mock.calls.length, s.toasts().length]).toEqual([1, 1])
 })
 
-test('what the computer slept is no part of a call’s length', async () => {
+test('neither what the computer slept nor a clock that is put right adds to a call’s length', async () => {
   const s = await setUp()
   s.hear(ring())
   s.acceptCall()
   s.room({ peerCount: 1 })
   s.sleep(9 * 3_600_000)
+  s.clock.shiftTimeOfDay(24 * 3_600_000)
   s.sent()
   s.leave()
   expect(s.sent()).toEqual(['dm-call-leave', 'incoming answered 1'])
