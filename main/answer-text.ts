@@ -10,5 +10,5 @@ export async function answerText({ body }: Response): Promise<string> {
     if (bytes > MAX_ANSWER_BYTES) throw new Error('the answer is too long')
     chunks.push(chunk)
   }
-  return Buffer.concat(chunks).toString()
+  return new TextDecoder().decode(Buffer.concat(chunks)) // without a byte order mark, which JSON can't have
 }

@@ -22,7 +22,10 @@ function readWords(words) {
   const profiles = words.filter((word) => ![...forClient, ...servers].includes(word))
   for (const several of [profiles, servers])
     if (several.length > 1) throw new Failure(`Name one profile and one server at most, not ${several.join(' and ')}.`)
-  return { profile: profiles[0], server: servers[0], forClient }
+  const [profile] = profiles
+  if (profile && /[:/\\]/.test(profile))
+    throw new Failure(`${profile} is neither a name for a profile nor a server's address, which begins with wss://.`)
+  return { profile, server: servers[0], forClient }
 }
 
 /**

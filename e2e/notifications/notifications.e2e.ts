@@ -104,6 +104,25 @@ test('reading on another device takes down that conversation alone, and the badg
   await expect.poll(() => badge(mirel)).toBeUndefined()
 })
 
+test('what was read on another device while this one was offline is taken down after the reconnect', async () => {
+  const { service, account, mirel, ilvo, sana, write } = await mirelAtHome()
+  const { id: communityId, channels } = service.createCommunity(sana.id, { memberIds: [account.id] })
+  const channelId = channels.find(({ kind }) => kind === 'text')?.id ?? ''
+  await goToAnotherProgram(mirel)
+  write(ilvo, 'From Ilvo')
+  write(sana, 'From Sana')
+  service.postInChannel(sana.id, channelId, 'In the club')
+  await expect.poll(() => notifications(mirel)).toHaveLength(3)
+
+  const reconnect = service.faults.keepOffline(service.sessions(account.id)[0]?.id ?? '')
+  const laptop = await connectAs(service, account)
+  laptop.send({ type: 'dm-read', withUserId: ilvo.id, upToTs: Date.now() })
+  laptop.send({ type: 'channel-read', communityId, channelId, upToTs: Date.now() })
+  await laptop.take()
+  reconnect()
+  await expect.poll(() => notifications(mirel)).toEqual(['Sana: From Sana'])
+})
+
 test('in front, a message is a toast in the window, unless its conversation is open', async () => {
   const { mirel, ilvo, write } = await mirelAtHome()
   write(ilvo, 'Look at this')

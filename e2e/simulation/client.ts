@@ -1,16 +1,23 @@
 // One start of the program without its screens: the real connection and slices, composed as the page's root does.
 import type { Clock } from '../../shared/clock.ts'
+import type { ClientFrame, UserRecord } from '../../shared/frames/index.ts'
 import type { OutboxEntry } from '../../shared/outbox.ts'
 import { JOIN_TOKEN } from '../../shared/server.ts'
+import { fanOut } from '../../src/app/fan-out.ts'
+import { createCommunitySync } from '../../src/domains/communities/community-sync.ts'
 import { createConversationSync } from '../../src/domains/conversations/conversation-sync.ts'
+import type { MuteSink } from '../../src/domains/conversations/types.ts'
 import { createDmSync } from '../../src/domains/dms/dm-sync.ts'
 import { createFriendSync } from '../../src/domains/friends/friend-sync.ts'
 import { createGroupSync } from '../../src/domains/groups/group-sync.ts'
+import { createImageUploads } from '../../src/domains/media/files/image-uploads.ts'
 import { heldDm, heldGroup, isLoaded } from '../../src/domains/navigation/loaded.ts'
 import type { Messages } from '../../src/ground/chat/history.ts'
 import { createGatewayChannel } from '../../src/ground/gateway/channel.ts'
 import { createGatewayConnection } from '../../src/ground/gateway/connection.ts'
 import type { ConnectionHost } from '../../src/ground/gateway/connection-host.ts'
+import { EPHEMERAL_TYPES, fateOf } from '../../src/ground/gateway/frame-fates.ts'
+import type { Send } from '../../src/ground/gateway/slice.ts'
 import type { OpenSocket } from '../../src/ground/gateway/socket.ts'
 import { actionsIn, heldBy, isGroup } from './conversations.ts'
 
@@ -20,28 +27,56 @@ interface ClientOptions {
   openSocket: OpenSocket
   /** What outlives a start. */
   disk: { token: string; outbox: string }
+  notices: Notices
+  muteSink?: MuteSink
+  onSelf?(self: UserRecord): void
+  onSend?(frame: ClientFrame): void
+}
+
+/** What the person is told of what they did. */
+export interface Notices {
   onOutboxDrop(entries: readonly OutboxEntry[]): void
+  onUnconfirmed?(what: string): void
+  onCommunityError?(error: string): void
+  onChangeUnsent?(waits: boolean): void
 }
 
 export type Client = ReturnType<typeof startClient>
 
 export function startClient(options: ClientOptions) {
-  const { disk, onOutboxDrop } = options
+  const { disk, notices, clock } = options
   const view = { openId: null as string | null, focused: true }
   const channel = createGatewayChannel()
-  const friends = createFriendSync(() => channel, options.clock)
+  const send: Send = (frame) => {
+    options.onSend?.(frame)
+    const written = channel.send(frame)
+    if (!written && !channel.isLive() && fateOf(frame).isTold)
+      notices.onChangeUnsent?.(!EPHEMERAL_TYPES.has(frame.type))
+    return written
+  }
+  const friends = createFriendSync(() => ({ ...channel, ...notices, send }), clock)
   const { friendsRef, blockedIdsRef } = friends
-  const given = { ...channel, friendsRef, blockedIdsRef, isFocused: () => view.focused }
+  const given = {
+    ...channel,
+    ...notices,
+    send,
+    withdraw: channel.send,
+    friendsRef,
+    blockedIdsRef,
+    isFocused: () => view.focused,
+  }
   const dms = createDmSync(() => given, options)
   const groups = createGroupSync(() => given, options)
   const chats = { dms, groups }
-  const conversations = createConversationSync(() => channel)
-  const slices = [friends, dms, groups, conversations]
+  const communities = createCommunitySync(() => given, options)
+  const conversations = createConversationSync(() => ({ ...given, muteSink: options.muteSink }))
+  const slices = [friends, dms, groups, communities, conversations]
 
   const host: ConnectionHost = {
     signedIn: true,
     onAuth(self, reason) {
       if (!self) throw new Error(`signed out: ${reason}`)
+      options.onSelf?.(self)
     },
     adapter: {
       platform: 'desktop',
@@ -58,22 +93,16 @@ export function startClient(options: ClientOptions) {
           disk.outbox = JSON.stringify(entries)
         },
       },
-      onOutboxDrop,
+      onOutboxDrop: notices.onOutboxDrop,
     },
     syncs: {
-      handlers: slices.map(({ handle }) => handle),
-      resets: slices.map(({ reset }) => reset),
-      restoreOutbox(entries) {
-        for (const chat of [dms, groups]) chat.restoreOutbox(entries)
-      },
-      outboxDropped(entries) {
-        for (const chat of [dms, groups]) chat.outboxDropped(entries)
-      },
+      ...fanOut(slices),
       secretCapabilities: () => ({ secretChats: false, secretV2: false, secretText: false }),
     },
+    onUnconfirmed: notices.onUnconfirmed,
   }
   const connection = createGatewayConnection(channel, () => host, options)
-  const timerStops = [dms.start(), groups.start()]
+  const timerStops = [dms.start(), groups.start(), communities.start()]
   connection.startEpoch('ws://simulated')
 
   let drawn: { reading: string | null; messages?: Messages } = { reading: null }
@@ -109,7 +138,9 @@ export function startClient(options: ClientOptions) {
     channel,
     friends,
     ...chats,
+    communities,
     conversations,
+    pictures: createImageUploads(send, clock).actions,
     view,
     draw,
     open(convoId: string | null) {

@@ -32,8 +32,12 @@ export class Device {
   readonly givenUp = new Set<string>()
   /** The words of those that were sent again by hand, which puts them after later ones. */
   readonly retried = new Set<string>()
-  /** Edits (by their words) and deletions that neither reached the service nor were given up, with their message's id. */
-  readonly unsettled = new Map<string, string>()
+  /** By message id, the words of the newest edit that wasn't given up. */
+  readonly lastEdits = new Map<string, string>()
+  /** The same, until they reach the service or are given up. */
+  readonly unsettledEdits = new Map<string, string>()
+  /** The ids of deleted messages, likewise. */
+  readonly unsettledDeletions = new Set<string>()
   /** The message ids of reactions that have neither reached the service nor been given up. */
   readonly unsent: string[] = []
   /** Conversations whose count was cleared here while their newest messages weren't there to be read. */
@@ -107,18 +111,23 @@ export class Device {
       random: this.#around.dice.random,
       openSocket: this.network.openSocket,
       disk: this.#disk,
-      onOutboxDrop: (entries) => {
-        for (const { msg } of entries) {
-          if (msg.type === 'dm-send' || msg.type === 'group-send') this.givenUp.add(msg.body)
-          this.#settled(msg)
-        }
+      notices: {
+        onOutboxDrop: (entries) => {
+          for (const { msg } of entries) {
+            if (msg.type === 'dm-send' || msg.type === 'group-send') this.givenUp.add(msg.body)
+            if (msg.type === 'dm-edit' || msg.type === 'group-edit') this.lastEdits.delete(msg.messageId)
+            this.#settled(msg)
+          }
+        },
       },
     })
   }
 
   #settled(frame: ClientFrame): void {
-    if (frame.type === 'dm-edit' || frame.type === 'group-edit') this.unsettled.delete(frame.newBody)
-    if (frame.type === 'dm-delete' || frame.type === 'group-delete') this.unsettled.delete(frame.messageId)
+    if (frame.type === 'dm-edit' || frame.type === 'group-edit') {
+      if (this.unsettledEdits.get(frame.messageId) === frame.newBody) this.unsettledEdits.delete(frame.messageId)
+    }
+    if (frame.type === 'dm-delete' || frame.type === 'group-delete') this.unsettledDeletions.delete(frame.messageId)
     const index = frame.type === 'dm-react' || frame.type === 'group-react' ? this.unsent.indexOf(frame.messageId) : -1
     if (index >= 0) this.unsent.splice(index, 1)
   }

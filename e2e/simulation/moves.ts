@@ -50,12 +50,13 @@ function writeMany({ device, convoId, dice }: Turn) {
 
 function edit({ device, convoId, message, dice }: MessageTurn) {
   const newBody = `edited ${dice.below(1e6)}`
-  device.unsettled.set(newBody, message.id)
+  device.lastEdits.set(message.id, newBody)
+  device.unsettledEdits.set(message.id, newBody)
   device.in(convoId).edit(message.id, newBody, message.editedAt)
 }
 
 function remove({ device, convoId, message }: MessageTurn) {
-  device.unsettled.set(message.id, message.id)
+  device.unsettledDeletions.add(message.id)
   device.in(convoId).remove(message.id)
 }
 

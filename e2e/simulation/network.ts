@@ -22,7 +22,7 @@ interface Tap {
 }
 
 interface NetworkOptions {
-  service: MemoryService
+  service: Pick<MemoryService, 'connect'>
   clock: Clock
   dice: Dice
   tap: Tap

@@ -41,10 +41,19 @@ export function checkSends(device: Device, stored: readonly string[]): void {
 }
 
 /** An edit or a deletion may be left out only when its message was deleted. */
-export function checkChanges({ name, account, unsettled }: Device, service: MemoryService, convoId: string): void {
-  const existing = new Set(storedThread(service, account.id, convoId).map(({ id }) => id))
-  const lost = [...unsettled].filter(([, messageId]) => existing.has(messageId))
+export function checkChanges(device: Device, service: MemoryService, convoId: string): void {
+  const { name, account, unsettledEdits, unsettledDeletions } = device
+  const existing = storedThread(service, account.id, convoId).map(({ id }) => id)
+  const lost = existing.filter((messageId) => unsettledEdits.has(messageId) || unsettledDeletions.has(messageId))
   deepStrictEqual(lost, [], `${name} lost edits or deletions without being told`)
+}
+
+/** Whoever alone has edited a message has the last word on it. */
+export function checkLastEdits(devices: readonly Device[], thread: readonly ChatMessage[]): void {
+  for (const { id, body } of thread) {
+    const [newest, ...others] = devices.flatMap(({ lastEdits }) => lastEdits.get(id) ?? [])
+    if (newest !== undefined && others.length === 0) deepStrictEqual(body, newest, 'an edit is lost')
+  }
 }
 
 export function checkLists(

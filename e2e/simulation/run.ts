@@ -1,9 +1,9 @@
 // Three friends with two groups and five devices go through spells of bad network. After each, every device must equal the service.
 import { deepStrictEqual } from 'node:assert'
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import { createMemoryService } from '../../service/index.ts'
 import { errorText } from '../../shared/errors.ts'
 import { manualClock } from '../../shared/manual-clock.ts'
+import { storedThread } from './conversations.ts'
 import { Device } from './device.ts'
 import { seededDice } from './dice.ts'
 import { dealDeck } from './moves.ts'
@@ -11,11 +11,13 @@ import {
   checkChanges,
   checkCounts,
   checkGroups,
+  checkLastEdits,
   checkLists,
   checkNoneUnanswered,
   checkSends,
   checkThread,
 } from './oracle.ts'
+import { passTime } from './time.ts'
 
 const DEVICES_OF = { Ada: 2, Ben: 2, Cy: 1 }
 const SPELLS = 4
@@ -50,16 +52,7 @@ function createWorld(seed: number) {
   const friendsOf = (device: Device) => ids.filter((id) => id !== device.account.id)
   const convosOf = (device: Device) => [...friendsOf(device), ...service.groups(device.account.id).map(({ id }) => id)]
 
-  /** In steps, since a hello is written only after the host's promises have settled. */
-  async function pass(ms: number) {
-    const steps = Math.min(12, Math.ceil(ms / 20))
-    await nextTurn()
-    for (let step = 0; step < steps; step++) {
-      clock.advance(Math.ceil(ms / steps))
-      await nextTurn()
-    }
-  }
-
+  const pass = (ms: number) => passTime(clock, ms)
   return { ...around, devices, friendsOf, convosOf, clubId, keeperId, complaints, pass, story: [] as string[] }
 }
 
@@ -105,6 +98,7 @@ function checkAsItStands({ devices, service, friendsOf, convosOf, stored, compla
     checkGroups(device, service)
     for (const convoId of convosOf(device)) {
       checkChanges(device, service, convoId)
+      checkLastEdits(devices, storedThread(service, device.account.id, convoId))
       checkCounts(device, service, convoId)
     }
     const { openId } = device.client.view

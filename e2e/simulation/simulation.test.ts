@@ -1,5 +1,6 @@
-// For a longer search, or to look at one run: PALVORIN_SEEDS=1-5000 npx vitest run e2e/simulation
+// For a longer search, or to look at one run: PALVORIN_SEEDS=1-5000 npx vitest run e2e/simulation -t decide
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { simulateDecisions } from './decisions/run.ts'
 import { simulate } from './run.ts'
 
 const USUAL_SEEDS = '1-25'
@@ -16,16 +17,23 @@ function seedsIn(range: string): number[] {
 }
 
 const asked = process.env.PALVORIN_SEEDS
-const seeds = asked ? seedsIn(asked) : [...seedsIn(USUAL_SEEDS), ...SEEDS_THAT_FOUND_FAULTS]
+const usual = seedsIn(asked ?? USUAL_SEEDS)
 
 beforeEach(() => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
   vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
-afterEach(() => vi.restoreAllMocks())
-
-test.each(seeds)('after bad network every device equals the service: seed %i', { timeout: 30_000 }, async (seed) => {
-  await simulate(seed)
+afterEach(() => {
   // The connection logs what a slice throws, and carries on.
-  expect(vi.mocked(console.warn).mock.calls.filter((call) => call.some((part) => part instanceof Error))).toEqual([])
+  const thrown = vi.mocked(console.warn).mock.calls.filter((call) => call.some((part) => part instanceof Error))
+  vi.restoreAllMocks()
+  expect(thrown).toEqual([])
 })
+
+test.each(asked ? usual : [...usual, ...SEEDS_THAT_FOUND_FAULTS])(
+  'after bad network every device equals the service: seed %i',
+  { timeout: 30_000 },
+  simulate,
+)
+
+test.each(usual)('what people decide holds, or they are told: seed %i', simulateDecisions)

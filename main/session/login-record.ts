@@ -25,8 +25,9 @@ export const serviceOf = (serverUrl: string): string =>
 
 /** Whose queued messages these are. With the service in it, no server can claim another's user. */
 export function ownerOf(login: MainLogin): string | null {
+  if (login.kind === 'signed-out') return null
   if (login.kind === 'account') return `${login.service} ${login.userId}`
-  return login.kind === 'legacy' && login.service === OFFICIAL_SERVICE ? 'legacy' : null
+  return login.service === OFFICIAL_SERVICE ? 'legacy' : `${login.service} legacy`
 }
 
 export function loginRecordFile(folder: string) {

@@ -114,6 +114,7 @@ describe('the stored token', () => {
     expect(await next.login.mainLogin()).toEqual(SIGNED_OUT)
     next.keychain.mode = 'works'
     expect(await next.login.mainLogin()).toEqual({ kind: 'legacy', service: server.web })
+    expect(await next.login.owner()).toBe(`${server.web} legacy`)
   })
 
   test.each(['missing', 'locked', 'refused', 'broken'] as const)('outlasts a %s keychain', async (mode) => {

@@ -28,7 +28,7 @@ test('the noise-suppression files come whole or not at all', async () => {
 })
 
 test.each([
-  ['a manifest', async () => new Response('{"v":2}'), { status: 200, body: { v: 2 } }],
+  ['a manifest with a byte order mark', async () => new Response('\ufeff{"v":2}'), { status: 200, body: { v: 2 } }],
   ['no JSON', async () => new Response('<html>'), { status: 200, body: null }],
   ['a refusal', async () => new Response('{}', { status: 404 }), { status: 404, body: null }],
   ['nothing', () => Promise.reject(new Error('offline')), { status: 0, body: null }],

@@ -261,3 +261,13 @@ test('a command that couldn’t leave comes back, with its bot and the reason', 
   await type('0')
   await expect.poll(() => screen.queryByText(REASON)).toBeNull()
 })
+
+test('many emoji get the whole width once, and keep it', async () => {
+  await open({ value: '😀'.repeat(96) })
+  const field = screen.getByRole('textbox')
+  await expect.poll(() => field.dataset.long).toBe('')
+  const changes = new MutationObserver(() => {})
+  changes.observe(field, { attributeFilter: ['data-long'] })
+  await new Promise((drawn) => setTimeout(drawn, 200))
+  expect(changes.takeRecords()).toEqual([])
+})

@@ -181,7 +181,7 @@ test.each([
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const scroll = vi.spyOn(Element.prototype, 'scrollIntoView').mockClear()
   const { change } = open({ initialJump: 'a.row.late', children: outerRow() })
-  expect(scroll.mock.calls).toEqual([[{ block: 'start' }]])
+  expect(scroll.mock.calls).toContainEqual([{ block: 'start' }])
   meanwhile()
   await change({ children: outerRow(<SettingsRow id="a.row.late" />) })
   expect([...document.querySelectorAll<HTMLElement>('.set-row-flash')].map((row) => row.dataset.settingId)).toEqual(

@@ -43,13 +43,17 @@ interface DayEditorProps {
 
 export function DayEditor({ name, blocks, onChange }: DayEditorProps) {
   const addButton = useRef<HTMLButtonElement>(null)
-  // A full day has no button to focus until the block is gone.
-  const [removals, setRemovals] = useState(0)
-  useEffect(() => void (removals > 0 && addButton.current?.focus()), [removals])
+  const [presses, setPresses] = useState(0)
+  // A full day has no button to focus until a block is gone, and a new block pushes it down.
+  useEffect(() => {
+    if (presses === 0) return
+    addButton.current?.focus()
+    addButton.current?.scrollIntoView({ block: 'nearest' })
+  }, [presses])
 
-  function remove(at: number) {
-    onChange(blocks.toSpliced(at, 1))
-    setRemovals(removals + 1)
+  function change(next: DayBlock[]) {
+    onChange(next)
+    setPresses(presses + 1)
   }
   const total = dayBlockMinutes(blocks)
 
@@ -75,7 +79,12 @@ export function DayEditor({ name, blocks, onChange }: DayEditorProps) {
               onChange(blocks.with(at, between(block.startMinute, endMinuteFrom(end, block.startMinute))))
             }
           />
-          <IconButton small icon={X} label={`Remove this ${name} block`} onClick={() => remove(at)} />
+          <IconButton
+            small
+            icon={X}
+            label={`Remove this ${name} block`}
+            onClick={() => change(blocks.toSpliced(at, 1))}
+          />
         </div>
       ))}
       {blocks.length < MAX_BLOCKS_PER_DAY && (
@@ -84,7 +93,7 @@ export function DayEditor({ name, blocks, onChange }: DayEditorProps) {
           type="button"
           variant="ghost"
           className={`small ${styles.add}`}
-          onClick={() => onChange([...blocks, nextBlockSeed(blocks)])}
+          onClick={() => change([...blocks, nextBlockSeed(blocks)])}
         >
           <Plus className="icon s" aria-hidden />
           Add a block

@@ -1,17 +1,11 @@
 import { type ReactNode, useState } from 'react'
 import { MAX_SCHEDULE_NOTE_LEN } from '../../../../shared/time/limits.ts'
-import { Button, classNames, Field } from '../../../ground/ui/controls/index.ts'
+import { Button, Field } from '../../../ground/ui/controls/index.ts'
 import styles from './common.module.css'
 
-interface ActionsProps {
-  /** At the end of a long editor, they stay in sight. */
-  sticky?: boolean
-  children: ReactNode
+export function Actions({ children }: { children: ReactNode }) {
+  return <div className={styles.actions}>{children}</div>
 }
-
-export const Actions = ({ sticky, children }: ActionsProps) => (
-  <div className={classNames(styles.actions, sticky && styles.sticky)}>{children}</div>
-)
 
 interface DecideActionsProps {
   /** The note field's accessible name. */

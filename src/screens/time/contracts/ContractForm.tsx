@@ -25,7 +25,7 @@ import {
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
 import { useLasting } from '../../../ground/state/lasting.ts'
 import { Button, Field, StatusLine, UNREAD_MS } from '../../../ground/ui/controls/index.ts'
-import { Actions, DayEditor, ErrorLine, OfflineNote, useOnline } from '../common/index.ts'
+import { DayEditor, ErrorLine, OfflineNote, StickyActions, useOnline } from '../common/index.ts'
 import { SelectField } from '../member/Choice.tsx'
 import { ContractRulesFields } from './ContractRulesFields.tsx'
 import styles from './contracts.module.css'
@@ -158,11 +158,6 @@ export function ContractForm({ communityId, member, history, replaces, canEdit, 
     if (!refused) saver.save()
   }
 
-  // Enter in a field further up also brings a preview or a refusal, and it must be seen before the next press.
-  const foot = useRef<HTMLDivElement>(null)
-  const answer = impact ?? saver.error
-  useEffect(() => void (answer && foot.current?.scrollIntoView({ block: 'nearest' })), [answer])
-
   const [titleId, nameOf] = [useId(), useNameOf(communityId)]
   return (
     <form className={styles.form} aria-labelledby={titleId} noValidate onSubmit={submit}>
@@ -172,19 +167,19 @@ export function ContractForm({ communityId, member, history, replaces, canEdit, 
         {tally.text}
       </StatusLine>
       <WeekFields draft={draft} edit={edit} />
-      <div ref={foot} className={styles.foot}>
-        <ErrorLine>{saver.error ?? problem}</ErrorLine>
+      <div className={styles.foot}>
+        <ErrorLine>{saver.error}</ErrorLine>
         <ImpactPreview frame={impact} name={member.displayName} nameOf={nameOf} />
         <OfflineNote />
       </div>
-      <Actions sticky>
+      <StickyActions refusal={problem} answer={impact ?? saver.error}>
         <Button type="button" variant="ghost" onClick={onClose}>
           Cancel
         </Button>
         <Button type="submit" variant="primary" loading={busy} unavailable={refused || busy}>
           {saver.label}
         </Button>
-      </Actions>
+      </StickyActions>
     </form>
   )
 }

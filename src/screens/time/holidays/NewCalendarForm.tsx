@@ -4,7 +4,7 @@ import { dayWithYear } from '../../../../shared/time/calendar-days.ts'
 import { NOT_PUBLIC_HINT } from '../../../../shared/time/holidays/texts.ts'
 import { MAX_HOLIDAY_CALENDAR_NAME_LEN, MAX_HOLIDAY_CALENDARS_PER_COMMUNITY } from '../../../../shared/time/limits.ts'
 import { type NewCalendar, useNewCalendar } from '../../../domains/time/index.ts'
-import { Button, Field, StatusLine } from '../../../ground/ui/controls/index.ts'
+import { Button, Field } from '../../../ground/ui/controls/index.ts'
 import { Check, FieldLine, InlineEditor, LoadNote, Note, RowLine, useInlineEditorFocus } from '../common/index.ts'
 import { SelectField } from '../member/Choice.tsx'
 import { daysButtonId } from './CalendarRow.tsx'
@@ -90,7 +90,6 @@ export function NewCalendarForm({ held, countries, onCreated }: NewCalendarFormP
       </FieldLine>
       {!countries && <Note>Loading the country list…</Note>}
       {draft.country && <CountryDays key={draft.country} form={form} />}
-      <StatusLine tone="error">{form.refusal}</StatusLine>
       {held.defaultCalendarId ? (
         <Check checked={draft.makeDefault} disabled={write.busy} onChange={(makeDefault) => edit({ makeDefault })}>
           Make this the company default
@@ -101,6 +100,7 @@ export function NewCalendarForm({ held, countries, onCreated }: NewCalendarFormP
       {form.isFull && !write.busy && FULL}
       <EditorFoot
         w={write}
+        refusal={form.refusal}
         label="Create calendar"
         disabled={!form.canCreate}
         onSubmit={form.create}

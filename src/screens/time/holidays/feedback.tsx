@@ -4,7 +4,7 @@ import { balanceChangeText } from '../../../../shared/time/leave/balance.ts'
 import type { HolidayWriter } from '../../../domains/time/index.ts'
 import { useLasting } from '../../../ground/state/lasting.ts'
 import { Button, UNREAD_MS } from '../../../ground/ui/controls/index.ts'
-import { Actions, ErrorLine } from '../common/index.ts'
+import { Actions, ErrorLine, StickyActions } from '../common/index.ts'
 import styles from './holidays.module.css'
 
 const REPRICE = 'Save and re-price leave'
@@ -60,19 +60,24 @@ export function PrimaryButton({ w, label, disabled = false, onSubmit }: PrimaryB
   )
 }
 
+interface EditorFootProps extends PrimaryButtonProps {
+  refusal?: string | null
+  onCancel?(): void
+}
+
 /** The last lines of an editor. */
-export function EditorFoot({ onCancel, ...primary }: PrimaryButtonProps & { onCancel?(): void }) {
+export function EditorFoot({ refusal, onCancel, ...primary }: EditorFootProps) {
   return (
     <>
       <WriteFeedback w={primary.w} />
-      <Actions sticky>
+      <StickyActions refusal={refusal} answer={primary.w.impact ?? primary.w.error}>
         {onCancel && (
           <Button type="button" variant="ghost" unavailable={primary.w.busy} onClick={onCancel}>
             Cancel
           </Button>
         )}
         <PrimaryButton {...primary} />
-      </Actions>
+      </StickyActions>
     </>
   )
 }

@@ -10,8 +10,8 @@ import {
 } from '../../../../shared/time/limits.ts'
 import { useWorkingRulesWrite } from '../../../domains/time/index.ts'
 import { useEdits } from '../../../ground/state/edits.ts'
-import { Button, Field, StatusLine } from '../../../ground/ui/controls/index.ts'
-import { Actions, Check, DayEditor, ErrorLine, FieldLine, InlineEditor, Note } from '../common/index.ts'
+import { Button, Field } from '../../../ground/ui/controls/index.ts'
+import { Check, DayEditor, ErrorLine, FieldLine, InlineEditor, Note, StickyActions } from '../common/index.ts'
 import styles from './rules.module.css'
 import { bodyOf, draftOf, NEW_RULES, nameRefusal, type TypedLimit, type WeekDraft } from './rules-draft.ts'
 
@@ -79,9 +79,8 @@ export function RulesEditor({ communityId, sets, edited, onDone }: RulesEditorPr
           onCore={(blocks) => core.edit({ [weekday]: blocks })}
         />
       ))}
-      <StatusLine tone="error">{refusal}</StatusLine>
       <ErrorLine>{error}</ErrorLine>
-      <Actions sticky>
+      <StickyActions refusal={refusal} answer={error}>
         <Button type="button" variant="ghost" unavailable={busy} onClick={onDone}>
           Cancel
         </Button>
@@ -96,7 +95,7 @@ export function RulesEditor({ communityId, sets, edited, onDone }: RulesEditorPr
         >
           {busy ? 'Saving…' : label}
         </Button>
-      </Actions>
+      </StickyActions>
     </InlineEditor>
   )
 }
