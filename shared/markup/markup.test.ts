@@ -47,9 +47,10 @@ describe('parsing', () => {
     ['~~~ Happy birthday ~~~', 'p(~~~ Happy birthday ~~~)'],
     ['> ```let a = 1\n> a++', 'quote(pre(let a = 1\na++))'],
     [
-      '[a]: https://a.example\n[^b]: (www.b.example), c',
-      'p([a]: link(https://a.example))p([^b]: (link(www.b.example)), c)',
+      '[a]:https://a.example\n[^b]: (www.b.example), c',
+      'p([a]:link(https://a.example))p([^b]: (link(www.b.example)), c)',
     ],
+    ['[^a]: ||b https://c.example||', 'p([^a]: spoiler(b https://c.example))'],
     ['a[^1] b[^2]\n\n[^2]: c [^3]\n[^3]: d\n[^1]: e\n[^4]: [^4]', 'p(a[1] b[2])p([^4]: [^4])list1(p(e);p(c [3]);p(d))'],
   ])('every word of %j is shown', (body, expected) => expect(outlineOf(body)).toBe(expected))
 

@@ -1,5 +1,6 @@
 // Links and footnotes whose addresses and words stand elsewhere in the body.
 import type { Definition, FootnoteDefinition, List, Nodes, PhrasingContent, Root } from 'mdast'
+import { SPOILER_MARKER } from './dialect.ts'
 import { urlTransform } from './links.ts'
 import { asTyped, lineOf, replaceEach, textNode, walk } from './tree.ts'
 
@@ -40,7 +41,8 @@ const MAY_LINK = /:\/\/|www\.|@/i
 
 /** "[ticket]: https://a.example" still leads to its address when nothing refers to it. */
 function withLinks(typed: string, parse: (text: string) => Root): PhrasingContent[] {
-  return typed.split(/(?<=\s)/).flatMap((word) => {
+  if (typed.includes(SPOILER_MARKER)) return [textNode(typed)] // a link would leave the spoiler open
+  return typed.split(/(?<=\s|\][(:])/).flatMap((word) => {
     const [block] = MAY_LINK.test(word) ? parse(word).children : []
     const found = block?.type === 'paragraph' ? block.children : []
     const isAddress = found.some(({ type }) => type === 'link') && found.every(({ type }) => /^(text|link)$/.test(type))

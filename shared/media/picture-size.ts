@@ -91,6 +91,13 @@ export function readPicture({ buffer, byteOffset, byteLength }: Uint8Array): Pic
   }
 }
 
+const MAX_GIF_PIXELS = 2 ** 24 // 64 MiB when decoded
+const MAX_PIXELS = 1600 ** 2 // clients shrink whatever else they send
+
+/** Whether a message shows a picture of that size. */
+export const isBearable = ({ type, size: [width, height] }: PictureHeader): boolean =>
+  width * height <= (type === 'gif' ? MAX_GIF_PIXELS : MAX_PIXELS)
+
 export function isPictureWithin(picture: Uint8Array, maxPixels: number): boolean {
   const [width, height] = readPicture(picture)?.size ?? [Infinity, Infinity]
   return width * height <= maxPixels

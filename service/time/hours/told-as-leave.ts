@@ -16,7 +16,7 @@ const minutesOn = (person: Person, dayKey: string) => dayBlockMinutes(plannedHou
 export const sicknessAsLeave = (ctx: Context, reader: Access, person: Person): DayRange[] =>
   holdsAny(reader, HANDLES_LEAVE)
     ? []
-    : sickReports.of(ctx, person).flatMap((report) => withoutFreeEnds(person, expectedSickRange(report, person.today)))
+    : sickReports.of(ctx, person).map((report) => expectedSickRange(report, person.today))
 
 /** The first day of time off that would be left without a contract. */
 export function lostDay(before: Person, after: Person, repricings: readonly Repricing[], sickness: DayRange[]) {
@@ -29,8 +29,10 @@ export function lostDay(before: Person, after: Person, repricings: readonly Repr
 export function repricedTimeOff(before: Person, after: Person, repriced: readonly Repricing[], sickness: DayRange[]) {
   const hasOtherHours = (day: string) => minutesOn(before, day) !== minutesOn(after, day)
   const sick = sickness.filter((range) => daysIn(range).some(hasOtherHours))
-  const leave = repriced.map((repricing) => withoutFreeEnds(before, repricing.before)[0] ?? repricing.before)
+  const shown = [...repriced.map((repricing) => repricing.before), ...sick].map(
+    (range) => withoutFreeEnds(before, range)[0] ?? range,
+  )
   // Leave never overlaps leave.
-  const ranges = sick.length > 0 ? joined([...leave, ...sick]) : leave
+  const ranges = sick.length > 0 ? joined(shown) : shown
   return ranges.map(({ fromDay, toDay }, at) => ({ id: String(at), fromDay, toDay }))
 }

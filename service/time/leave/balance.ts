@@ -57,10 +57,10 @@ function policyAtEndOf(ctx: Context, person: Person, leaveYear: string): LeaveCa
 }
 
 /** Hours that had expired when the leave was asked for can't pay for it, though its days came before. */
-function chargeOf({ zone }: Person, { fromDay, pot, createdAt }: LeaveRequest, leaveYear: string, minutes: number) {
-  const askedOn = calendarDayInZone(createdAt, zone)
+function chargeOf(person: Person, { fromDay, pot, createdAt }: LeaveRequest, leaveYear: string, minutes: number) {
+  const askedOn = calendarDayInZone(createdAt, person.zone)
   const [dayKey = fromDay] = [fromDay, `${leaveYear}-01-01`, askedOn].sort().reverse()
-  return { dayKey, minutes, pot }
+  return { dayKey, minutes, pot, bookedOn: person.today }
 }
 
 /** Newest first. A later charge undoes the newest. What sickness took off in the approval itself was never charged. */
@@ -83,7 +83,10 @@ function figuresOf(ctx: Context, person: Person, leaveYear: string, extra?: Leav
   const charges = [...charged].flatMap(([requestId, lines]): Charge[] => {
     const request = leaveRequests.find(ctx, person, requestId)
     const minutes = sumOf(lines, (line) => line.minutes)
-    return request ? [{ ...chargeOf(person, request, leaveYear, minutes), returned: returnedOf(person, lines) }] : []
+    const bookedOn = calendarDayInZone(lines[0]?.bookedAt ?? 0, person.zone)
+    return request
+      ? [{ ...chargeOf(person, request, leaveYear, minutes), bookedOn, returned: returnedOf(person, lines) }]
+      : []
   })
   return {
     leaveYear,

@@ -9,7 +9,7 @@ const yearWith = (taken: number, statutoryMinutes?: number) =>
     leaveYear: '2025',
     entitlement: { minutes: 100, statutoryMinutes },
     payouts: [],
-    charges: [{ dayKey: '2025-06-02', minutes: taken, pot: 'carried' }],
+    charges: [{ dayKey: '2025-06-02', bookedOn: '2025-06-01', minutes: taken, pot: 'carried' }],
   })
 
 test.each([
@@ -31,12 +31,16 @@ test('statutory hours are used first, and extra hours keep their own term over t
   expect(next.lots).toMatchObject([{ kind: 'extra', fromYear: '2025', minutes: 20, expiresOn: '2028-01-01' }])
 })
 
-test('leave that is given back once its hours have expired can be used again, whichever batches had paid for it', () => {
+test('leave that is given back once its hours have expired can be used again, whatever had paid for it and was taken since', () => {
   const returned = Array.from({ length: 6 }, () => ({ dayKey: '2027-05-03', minutes: 20 }))
-  const charges = [{ dayKey: '2026-12-01', minutes: 0, pot: 'carried', returned } as const]
+  const booked = { dayKey: '2026-12-01', bookedOn: '2026-11-02', pot: 'carried' } as const
+  const charges = [
+    { ...booked, minutes: 0, returned },
+    { ...booked, minutes: 20 },
+  ]
   const figures = { leaveYear: '2026', entitlement: { minutes: 50 }, payouts: [], charges }
   const carried = rollOver(spendYear(rollOver(yearWith(0), POLICY), figures), { ...POLICY, expiryMonths: 3 })
-  expect(carried.lots).toMatchObject([{ fromYear: '2026', minutes: 30 }])
+  expect(carried.lots).toMatchObject([{ fromYear: '2026', minutes: 10 }])
   expect(sumOf(carried.late, ({ minutes }) => minutes)).toBe(120)
 })
 
@@ -60,7 +64,7 @@ test('no minute is lost or made: what was given is taken, paid out, expired, cap
         const leaveYear = String(2020 + at)
         const dated = (rows: typeof leave) => rows.map((row) => ({ ...row, dayKey: `${leaveYear}-${row.month}-01` }))
         const returned = [{ dayKey: `${2020 + at + lateYears}-10-01`, minutes: back }]
-        const charges = dated(leave).map((charge) => ({ ...charge, returned }))
+        const charges = dated(leave).map((charge) => ({ ...charge, bookedOn: charge.dayKey, returned }))
         const entitlement = { minutes: given, statutoryMinutes: Math.min(given, statutory) }
         const year = spendYear(carried, { leaveYear, entitlement, charges, payouts: dated(paid) })
         carried = rollOver(year, { ...POLICY, ...policy })

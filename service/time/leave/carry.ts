@@ -32,8 +32,9 @@ export interface OnDay {
   minutes: number
 }
 
-/** Carried hours can pay unless they have expired by `dayKey`. */
+/** Carried hours can pay unless they have expired by `dayKey`, or came back only after the charge was booked. */
 export interface Charge extends OnDay {
+  bookedOn: string
   pot: LeavePot
   /** What was charged too, and given back on that day. */
   returned?: readonly OnDay[]
@@ -66,15 +67,20 @@ interface Minutes {
 
 const hasExpired = ({ expiresOn }: Minutes, day: string) => Boolean(expiresOn && expiresOn <= day)
 const minutesOf = (lots: readonly Minutes[]) => sumOf(lots, ({ minutes }) => minutes)
-const usableOn = (lots: readonly Lot[], day: string) => lots.filter((lot) => !hasExpired(lot, day))
+const returnedAfter = (cameBack: readonly OnDay[], day: string) =>
+  minutesOf(cameBack.filter(({ dayKey }) => dayKey > day))
 
-/** Takes from the front, and passes over the lots that have expired by `day`. */
-export function takeFrom<Row extends Minutes>(lots: readonly Row[], minutes: number, day = ''): Row[] {
+/** Takes from the front, and from each row at most what `roomOf` allows. */
+export function takeFrom<Row extends Minutes>(
+  rows: readonly Row[],
+  minutes: number,
+  roomOf = (row: Row) => row.minutes,
+): Row[] {
   let left = minutes
-  return lots.map((lot) => {
-    const taken = hasExpired(lot, day) ? 0 : Math.min(left, lot.minutes)
+  return rows.map((row) => {
+    const taken = Math.min(left, roomOf(row))
     left -= taken
-    return { ...lot, minutes: lot.minutes - taken }
+    return { ...row, minutes: row.minutes - taken }
   })
 }
 
@@ -100,14 +106,18 @@ export function spendYear(carried: Carried, figures: YearFigures): SpentYear {
   const cameBack = [...carried.late]
   let takenMinutes = 0
   for (const { dayKey, minutes } of figures.payouts) {
-    owedMinutes += Math.max(0, minutes - minutesOf(usableOn(lots, dayKey)))
-    lots = takeFrom(lots, minutes, dayKey)
+    const roomOf = (lot: Lot) => (hasExpired(lot, dayKey) ? 0 : lot.minutes)
+    owedMinutes += Math.max(0, minutes - sumOf(lots, roomOf))
+    lots = takeFrom(lots, minutes, roomOf)
   }
-  for (const { dayKey, minutes, pot, returned = [] } of figures.charges) {
+  for (const { dayKey, bookedOn, minutes, pot, returned = [] } of figures.charges) {
+    const roomOf = (lot: Lot) =>
+      hasExpired(lot, dayKey) ? 0 : Math.max(0, lot.minutes - returnedAfter(lot.cameBack, bookedOn))
+    const returnedLater = returnedAfter(cameBack, bookedOn)
     const splitFrom = (from: readonly Lot[], year: number, charged: number) =>
-      splitLeaveCharge(charged, pot, { carried: minutesOf(usableOn(from, dayKey)), year })
+      splitLeaveCharge(charged, pot, { carried: sumOf(from, roomOf), year: year - returnedLater })
     const split = splitFrom(lots, yearMinutes, minutes)
-    lots = takeFrom(lots, split.carried, dayKey)
+    lots = takeFrom(lots, split.carried, roomOf)
     takenMinutes += split.carried
     yearMinutes -= split.year
 
@@ -115,7 +125,7 @@ export function spendYear(carried: Carried, figures: YearFigures): SpentYear {
     let [rest, restOfYear] = [lots, yearMinutes]
     for (const back of returned) {
       const again = splitFrom(rest, restOfYear, back.minutes)
-      const [before, after] = [rest, takeFrom(rest, again.carried, dayKey)]
+      const [before, after] = [rest, takeFrom(rest, again.carried, roomOf)]
       const paid = (at: number) => (before[at]?.minutes ?? 0) - (after[at]?.minutes ?? 0)
       lots = lots.map((lot, at) => ({ ...lot, cameBack: [...lot.cameBack, { ...back, minutes: paid(at) }] }))
       cameBack.push({ ...back, minutes: again.year })
@@ -155,7 +165,8 @@ const byExpiry = (a: Lot, b: Lot) => compareDays(a.expiresOn ?? 'never', b.expir
 /** Extra hours keep the term with which they were first carried; statutory hours get that of each year end. */
 export function rollOver(year: SpentYear, policy: LeaveCarryPolicy): Carried {
   const expiresOn = monthsAfter(year.leaveYear, policy.expiryMonths)
-  const left = [...usableOn(year.lots, firstDayAfter(year.leaveYear)), ...ownLots(year, policy)]
+  const end = firstDayAfter(year.leaveYear)
+  const left = [...year.lots.filter((lot) => !hasExpired(lot, end)), ...ownLots(year, policy)]
     .map((lot) => (lot.kind === 'statutory' ? { ...lot, expiresOn } : lot))
     .sort(byExpiry)
   const over = year.owedMinutes + (year.entitlement ? Math.max(0, -year.yearMinutes) : 0)

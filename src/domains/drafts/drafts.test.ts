@@ -9,8 +9,12 @@ const stored = (key: string) => localStorage.getItem(DRAFT_KEY_PREFIX + key)
 beforeEach(() => localStorage.clear())
 
 test('a draft that is too long to store lasts for this run, and its older version is gone', () => {
-  const longest = 'a'.repeat(MAX_LONG_TEXT_LEN)
-  writeDraft('long', longest)
+  const message = 'a'.repeat(MAX_LONG_TEXT_LEN)
+  writeDraft('long', message)
+  const settle = takeDraft('long')
+  writeDraft('long', message)
+  settle(false)
+  const longest = `${message}\n${message}`
   expect(stored('long')).toBe(longest)
   writeDraft('long', `${longest}a`)
   expect([stored('long'), readDraft('long')]).toEqual([null, `${longest}a`])

@@ -5,7 +5,7 @@ import { MAX_LONG_TEXT_LEN } from '../../../shared/limits.ts'
 import { DRAFT_KEY_PREFIX, readText, writeText } from '../../ground/prefs/index.ts'
 import { forgetAtSignOut } from '../../ground/state/private-memory.ts'
 
-const DRAFT_PERSIST_MAX = MAX_LONG_TEXT_LEN
+const DRAFT_PERSIST_MAX = 2 * MAX_LONG_TEXT_LEN + 1 // a caption that waits for its upload, and the next message
 export const SECRET_DRAFT_PREFIX = 'sdm:'
 
 /** Secret drafts, and those that storage can't take. An entry here wins over storage. */

@@ -1,4 +1,4 @@
-import { act, render } from '@testing-library/react'
+import { act, render, screen } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { playDomains } from '../../app/test-domains.tsx'
 import { readDraft, writeDraft } from '../../domains/drafts/index.ts'
@@ -42,7 +42,7 @@ function sendPicture() {
   const onSend = vi.fn()
   const header = vi.fn((_t: ThreadScaffold) => null)
   const t = () => header.mock.lastCall?.[0]
-  const state = createStore<TestThreadState>({ messages: [], onSend })
+  const state = createStore<TestThreadState>({ messages: [messageAt(1)], onSend })
   const thread = <TestThread state={state} header={header} />
   const { wrapper } = playDomains({ connection: { features: { mediaTiers: true } } })
   render(<ToastProvider>{thread}</ToastProvider>, { wrapper })
@@ -57,7 +57,10 @@ function sendPicture() {
 
 test('an upload that succeeds goes out with the caption and the reply, and says when it is kept the older way', async () => {
   const { onSend, finish, end } = sendPicture()
+  const list = screen.getByRole('log')
+  list.scrollTop = 7 // reading on
   await end(UPLOADED)
+  expect(list.scrollTop).toBe(7)
   expect(onSend.mock.calls).toEqual([['look', { replyToId: 'm1', attachments: [], mediaWraps: [] }]])
   expect(finish).toHaveBeenCalledWith(true)
   expect(readDraft('test', false)).toBe('next')

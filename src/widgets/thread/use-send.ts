@@ -18,7 +18,7 @@ export interface SendOptions {
  * Sends the draft with what is staged, and leaves the field to the next message. After a failed or cancelled upload the
  * words and the reply are back. `staging` is a note on its way into the tray.
  */
-export function useSend(options: SendOptions, media: ThreadMedia, reply: ReplyTo, afterSend: () => void) {
+export function useSend(options: SendOptions, media: ThreadMedia, reply: ReplyTo, showNewest: () => void) {
   const toast = useToast()
   const latest = useLatest(options)
   const uploading = useRef(false)
@@ -45,6 +45,7 @@ export function useSend(options: SendOptions, media: ThreadMedia, reply: ReplyTo
 
     const target = reply.takeReply()
     const settleDraft = takeDraft(draftKey, mentions, !draftInMemory)
+    showNewest() // not after the upload: by then the person may be reading elsewhere in the thread
     let isSent = false
     try {
       const uploaded = hasItems ? await uploadOnce(staging) : {}
@@ -55,6 +56,5 @@ export function useSend(options: SendOptions, media: ThreadMedia, reply: ReplyTo
     } finally {
       settleDraft(isSent)
     }
-    afterSend()
   })
 }

@@ -1,13 +1,13 @@
 // Words must reach the person for whom they were typed, whatever happens to the page meanwhile.
 import { screen } from '@testing-library/react'
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { playDomains } from '../../app/test-domains.tsx'
 import { restoreLastSubmits, writeDraft } from '../../domains/drafts/index.ts'
 import { messagesAt, ownMessageAt } from '../../ground/chat/test-messages.ts'
 import { createStore, type Store, useStore } from '../../ground/state/store.ts'
 import { guardPresses } from '../../ground/ui/controls/index.ts'
-import { handOnFocus } from '../../ground/ui/overlay/index.ts'
+import { handOnFocus, setHistoryNavigator } from '../../ground/ui/overlay/index.ts'
 import { drawPage } from '../../ground/ui/overlay/test-page.tsx'
 import { TestThread, type TestThreadState } from './test-thread.tsx'
 
@@ -56,6 +56,7 @@ async function open() {
   )
   return { partner, hear }
 }
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 const composer = (name: Name) => screen.findByRole('textbox', { name: `Message ${name}` })
 
 test('the rest of a sentence goes to nobody else, until a click or Tab', async () => {
@@ -64,13 +65,46 @@ test('the rest of a sentence goes to nobody else, until a click or Tab', async (
   await userEvent.keyboard('Between us:')
   partner.set('Cy')
   const cys = await composer('Cy')
-  await userEvent.keyboard(' Cy goes{Enter}')
+  await userEvent.keyboard(' Cy')
+  await pause(900)
+  await userEvent.keyboard(' goes{Enter}')
+  await pause(200)
+  cys.focus() // as when its messages arrive late
+  await userEvent.keyboard(' today{Enter}')
   expect([sent.mock.calls, cys.textContent, document.activeElement]).toEqual([[], '', document.body])
 
   await userEvent.click(cys)
   await userEvent.keyboard('Hi{Enter}')
   partner.set('Ada')
   await expect.poll(async () => (await composer('Ada')).textContent).toBe('Between us:')
+  expect(sent.mock.calls).toEqual([['Cy', 'Hi']])
+})
+
+test('whoever goes back to another conversation writes in that one at once', async () => {
+  const { partner } = await open()
+  const back = () => {
+    partner.set('Cy')
+    return true
+  }
+  onTestFinished(setHistoryNavigator({ back, peekLabel: () => 'Cy' }))
+  await userEvent.click(await composer('Ada'))
+  await userEvent.keyboard('Hm')
+  for (const type of ['pointerdown', 'mousedown', 'mouseup']) {
+    screen.getByRole('log').dispatchEvent(new PointerEvent(type, { button: 3, bubbles: true, cancelable: true }))
+  }
+  await composer('Cy')
+  await userEvent.keyboard('Hi{Enter}')
+  expect(sent.mock.calls).toEqual([['Cy', 'Hi']])
+})
+
+test('a composer that stood empty for long holds nobody back when it goes', async () => {
+  const { partner } = await open()
+  await userEvent.click(await composer('Ada'))
+  const now = performance.now.bind(performance)
+  vi.spyOn(performance, 'now').mockImplementation(() => now() + 60_000)
+  partner.set('Cy')
+  await composer('Cy')
+  await userEvent.keyboard('Hi{Enter}')
   expect(sent.mock.calls).toEqual([['Cy', 'Hi']])
 })
 

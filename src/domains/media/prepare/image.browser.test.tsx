@@ -35,13 +35,15 @@ test.each([
   expect(await prepareImage(await testPicture(w, h, name))).toMatchObject(expected)
 })
 
-test('a GIF goes byte for byte up to the limit', async () => {
+test('a GIF goes byte for byte up to the limit, and a photo that is only named so does not', async () => {
   const dot = base64ToBytes('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7') ?? []
   const gif = (size: number) =>
     new File([Uint8Array.from(dot), new Uint8Array(size - dot.length)], 'a.gif', { type: 'image/gif' })
   const prepared = await prepareImage(gif(2 ** 23))
   expect([prepared?.name, prepared?.mime, prepared?.bytes.length]).toEqual(['a.gif', 'image/gif', 2 ** 23])
   expect(await prepareImage(gif(2 ** 23 + 1))).toBeNull()
+  const photo = new File([await phonePhoto(3000, 5000)], 'b.gif', { type: 'image/gif' })
+  expect(await prepareImage(photo)).toMatchObject({ name: 'b.webp', mime: 'image/webp', w: 1600, h: 960 })
 })
 
 test('a placeholder that is no standard base64 is refused', () => {

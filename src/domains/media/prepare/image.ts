@@ -2,6 +2,7 @@
 import { MAX_MEDIA_IMAGE_BYTES } from '../../../../shared/limits.ts'
 import { PREPARABLE_MIMES } from '../../../../shared/media/attachments.ts'
 import { TRAILING_EXT_RE } from '../../../../shared/media/file-names.ts'
+import { isBearable, readPicture } from '../../../../shared/media/picture-size.ts'
 import { sha256Hex } from '../../../../shared/media/web-crypto.ts'
 import { cutText } from '../../../../shared/text.ts'
 import type { PreparedImage } from '../prepared.ts'
@@ -23,10 +24,6 @@ function safeName(name: string, ext: string): string {
   return `${stem.trim() || 'image'}.${ext}`
 }
 
-/** Byte for byte, so that it stays animated. */
-const asGif = (blob: Blob, pixels: ImageBitmap): Encoded | null =>
-  blob.size <= MAX_MEDIA_IMAGE_BYTES ? { blob, ext: 'gif', pixels } : null
-
 async function asWebp(bitmap: ImageBitmap): Promise<Encoded | null> {
   const pixels = drawWithin(bitmap, bitmap.width, bitmap.height, MEDIA_MAX_DIM)?.canvas
   if (!pixels) throw new Error('canvas unavailable')
@@ -35,6 +32,13 @@ async function asWebp(bitmap: ImageBitmap): Promise<Encoded | null> {
     if (blob && blob.size <= MAX_MEDIA_IMAGE_BYTES) return { blob, ext: 'webp', pixels }
   }
   return null
+}
+
+/** Byte for byte, so that it stays animated. A photo may only be named so, and still holds its location. */
+async function asGif(file: File, pixels: ImageBitmap): Promise<Encoded | null> {
+  if (file.size > MAX_MEDIA_IMAGE_BYTES) return null
+  const header = readPicture(new Uint8Array(await file.arrayBuffer()))
+  return header?.moves && isBearable(header) ? { blob: file, ext: 'gif', pixels } : asWebp(pixels)
 }
 
 async function described(name: string, { blob, ext, pixels }: Encoded): Promise<PreparedImage> {
@@ -52,7 +56,7 @@ export async function prepareImage(file: File): Promise<PreparedImage | null> {
   const bitmap = await createImageBitmap(file)
   try {
     if (bitmap.width <= 0 || bitmap.height <= 0) return null
-    const encoded = file.type === 'image/gif' ? asGif(file, bitmap) : await asWebp(bitmap)
+    const encoded = await (file.type === 'image/gif' ? asGif(file, bitmap) : asWebp(bitmap))
     return encoded && (await described(file.name, encoded))
   } finally {
     bitmap.close()

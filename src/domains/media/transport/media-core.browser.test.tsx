@@ -8,7 +8,7 @@ import { createMediaCore } from './media-core.ts'
 import type { MediaFace, UploadGrantResult } from './ports.ts'
 import { prepareFile, prepareNote } from './prepare.ts'
 import { xhrPut } from './put.ts'
-import { removeAbandonedCopies } from './running-uploads.ts'
+import { noteAbandonedCopies, removeAbandonedCopies } from './running-uploads.ts'
 import { memoryStore } from './test-store.ts'
 
 vi.mock('./put.ts', () => {
@@ -180,21 +180,17 @@ test('an upload that is stopped halfway ends its PUT, and leaves no own copy', a
   expect([result, keptAtStop > 0, items.size, writes.size]).toEqual([{ ok: false }, true, 0, 0])
 })
 
-test('a start removes the copies of an upload that the last run did not end, and no others', async () => {
+test('a start removes the copies of uploads that the end of the page cut off, and no others', async () => {
   const { client, store, items } = sender()
   await client.uploadPrepared('dm:ben', [picture, file])
-  const sent = [...items.keys()]
+  noteAbandonedCopies()
   await removeAbandonedCopies(store)
-  expect([...items.keys()]).toEqual(sent)
+  expect(items.size).toBe(2)
 
-  let leftBehind = ''
-  vi.mocked(xhrPut).mockImplementationOnce(async () => {
-    leftBehind = JSON.stringify(localStorage)
-  })
+  vi.mocked(xhrPut).mockImplementationOnce(async () => noteAbandonedCopies())
   await client.uploadPrepared('dm:ben', [picture, file])
-  Object.assign(localStorage, JSON.parse(leftBehind))
   await removeAbandonedCopies(store)
-  expect([items.size, localStorage.getItem('pv.uploading.v1')]).toEqual([0, null])
+  expect(items.size).toBe(0)
 })
 
 test.each(['direct', undefined] as const)('the descriptors of a send with the retention %s', async (retention) => {

@@ -7,7 +7,7 @@ import type { MediaClient } from '../client.ts'
 import { clearDirectNames } from './direct-names.ts'
 import { createMediaCore, type MediaCoreOptions } from './media-core.ts'
 import type { DirectFace } from './ports.ts'
-import { removeAbandonedCopies } from './running-uploads.ts'
+import { noteAbandonedCopies, removeAbandonedCopies } from './running-uploads.ts'
 
 export interface MediaTransfersOptions extends MediaCoreOptions {
   /** Keep it the same object: another one ends the transfers that are under way. */
@@ -27,6 +27,8 @@ export function useMediaTransfers(options: MediaTransfersOptions): MediaClient {
 
   useEffect(() => {
     if (window.palvorin?.media) void removeAbandonedCopies(window.palvorin.media)
+    window.addEventListener('pagehide', noteAbandonedCopies)
+    return () => window.removeEventListener('pagehide', noteAbandonedCopies)
   }, [])
 
   // Not at the first draw: the names must outlast a restart.

@@ -1,5 +1,5 @@
 import { errorText } from '../../../../shared/errors.ts'
-import { type PictureHeader, readPicture } from '../../../../shared/media/picture-size.ts'
+import { isBearable, readPicture } from '../../../../shared/media/picture-size.ts'
 import { exactBytes } from '../../../../shared/media/web-crypto.ts'
 import { mediaKeyRecheckDelayMs, mediaRetryDelayMs, mediaTileStateFor } from '../attachment-states.ts'
 import type { Load } from '../prepared.ts'
@@ -8,13 +8,8 @@ import type { Motion, PictureState, PictureView } from './picture.ts'
 import { followMediaRequest, type PictureContext } from './request.ts'
 
 const PICTURE_READ_CONCURRENCY = 6 // sixty stored pictures must not land on the page's thread at once
-const MAX_GIF_PIXELS = 2 ** 24 // 64 MiB when decoded
-const MAX_PIXELS = 1600 ** 2 // clients shrink whatever else they send
 
 export const NOT_LOADED: PictureView = { state: 'placeholder', url: null, motion: null, asking: false }
-
-const isBearable = ({ type, size: [width, height] }: PictureHeader) =>
-  width * height <= (type === 'gif' ? MAX_GIF_PIXELS : MAX_PIXELS)
 
 /**
  * "tile" fetches where the settings allow it, and "stored" only after a tap; both try again by themselves.

@@ -17,6 +17,7 @@ test('a recorded note tells the size of its frames, and nothing is read from a f
 
   const codec = placeOf(note, ...new TextEncoder().encode('V_VP8'))
   const cluster = placeOf(note, 0x1f, 0x43, 0xb6, 0x75)
-  const others = [note.with(codec + 4, 0x39), note.with(cluster, 0x1e), note.subarray(0, -1), Uint8Array.of(...note, 0)]
+  const [shorter, longer] = [note.subarray(0, -1), Uint8Array.from([...note, 0])]
+  const others = [note.with(codec + 4, 0x39), note.with(cluster, 0x1e), shorter, longer]
   expect(others.map(largestFrame)).toEqual([null, null, null, null])
 })

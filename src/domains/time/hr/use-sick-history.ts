@@ -7,7 +7,8 @@ import { useTimeApi } from '../sync.ts'
 /** A member's sick reports, read again whenever their sick hours or their open report change. */
 export function useSickHistory(community: CommunityRecord, { userId, sick }: LeaveSetupRow) {
   const communityId = community.id
-  const history = useTimeApi((api) => api.sickHistory[communityId]?.[userId])
+  // Selected inside a record: an empty list alone would pass for the empty one before it.
+  const { history } = useTimeApi((api) => ({ history: api.sickHistory[communityId]?.[userId] }))
   const askTime = useTimeApi((api) => api.askTime)
   const open = useSickReports(community).open.filter((report) => report.userId === userId)
   const cause = [userId, sick?.usedMinutes, ...open.flatMap(({ id, recoveredDay }) => [id, recoveredDay])].join('|')

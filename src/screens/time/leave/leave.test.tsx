@@ -191,6 +191,17 @@ test('a sick report is recorded for a member, and withdrawn only after a questio
   ])
 })
 
+test('an empty sick history that is read again counts as read', async () => {
+  const { hear } = show({ leaveSetupList: true, sickPot: true }, list())
+  for (const _ of ['opened', 'closed', 'opened again']) {
+    await press('Ann’s details')
+    hear({ type: 'sick-member-reports', communityId, userId, reports: [] })
+  }
+  waitInVain()
+  screen.getByText('No sick reports.')
+  expect(screen.queryByText(/Couldn’t refresh/)).toBeNull()
+})
+
 test('a payout keeps within what is left, an edit makes it another, and a removal moves the focus on', async () => {
   const carried = { inMinutes: 900, cappedMinutes: 0, takenMinutes: 0, remainingMinutes: 600 }
   const paid = (...amounts: number[]): ServerFrame => ({
