@@ -184,7 +184,7 @@ test('reactions and pins apply once and name the other person to each', async ()
   expect(service.thread(ada.id, ben.id)).toMatchObject([{ reactions: [reaction] }])
 })
 
-test('a closed conversation returns with the next message; mutes reach every device and run out', async () => {
+test('a closed conversation returns with the next message; mutes reach every device, with their end', async () => {
   const { a, ada, ben, service, device, clock } = await chat()
   const desk = await device(ada)
   service.post(ada.id, ben.id, 'hi')
@@ -196,5 +196,5 @@ test('a closed conversation returns with the next message; mutes reach every dev
 
   clock.advance(1000)
   service.post(ben.id, ada.id, 'back')
-  expect((await device(ada)).greeting.at(-1)).toMatchObject({ conversations: [{ id: ben.id }], mutes: [] })
+  expect((await device(ada)).greeting.at(-1)).toMatchObject({ conversations: [{ id: ben.id }], mutes: [mute] })
 })

@@ -127,6 +127,7 @@ test('an edit that crosses one made elsewhere comes back with its words, and can
 
   thread.hear({ type: 'message-edit-rejected', ref: 'dm:ada', messageId: 'm1', reason: 'stale' })
   expect(screen.getByRole('alert').textContent).toContain('edited somewhere else')
+  await userEvent.click(screen.getByRole('textbox', { name: 'Edit your message' }))
   await userEvent.keyboard('{Enter}')
   expect(sent(dms)).toMatchObject([{ newBody: 'at six sharp', baseEditedAt: 9 }])
   expect(document.activeElement).toBe(field())

@@ -67,6 +67,7 @@ test('the last text channel stays, and its AI switch waits for the server', () =
 test('deleting asks first, with the focus on the safe answer, and a double click is no answer', () => {
   guardPresses()
   const { takeSent } = openDialog({ kind: 'voice' })
+  fireEvent.mouseDown(screen.getByRole('button', { name: 'Delete channel' }))
   press('Delete channel')
   expect(document.activeElement?.textContent).toBe('Cancel')
   fireEvent.click(screen.getByRole('button', { name: 'Delete channel' }), { detail: 2 })
