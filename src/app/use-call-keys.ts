@@ -1,6 +1,7 @@
 import { useLayoutEffect } from 'react'
 import type { CallSession } from '../domains/calls/index.ts'
 import { useKeybinds } from '../domains/keybinds/index.ts'
+import { noteRequest } from '../ground/ui/overlay/index.ts'
 
 /** Hands the shortcuts to the call, and lets the held keys decide whether the microphone transmits. */
 export function useCallKeys(session: CallSession, inCall: boolean, openSettings: (() => void) | undefined) {
@@ -10,7 +11,11 @@ export function useCallKeys(session: CallSession, inCall: boolean, openSettings:
     toggleDeafen: session.toggleDeafen,
     toggleCamera: session.toggleCam,
     toggleShare: session.toggleShare,
-    leaveCall: session.leave, // without asking: the dialog would be hidden behind the program in front
+    // Without asking: the dialog would be hidden behind the program in front.
+    leaveCall() {
+      noteRequest()
+      session.leave()
+    },
     openSettings,
   })
 

@@ -3,6 +3,7 @@ import { useLatest } from '../../state/latest.ts'
 import { useSelected } from '../../state/source.ts'
 import { createStore } from '../../state/store.ts'
 import { type BackLayer, type BackRank, createBackStack } from './back-stack.ts'
+import { noteRequest } from './last-input.ts'
 
 /** Marks a Back control. A press on it leaves popovers to Back, so that one press undoes one layer. */
 export const BACK_INPUT_ATTR = 'data-back-input'
@@ -64,6 +65,7 @@ export function setHistoryNavigator(navigator: HistoryNavigator): () => void {
 }
 
 export function goBack(source: 'keyboard' | 'pointer' = 'pointer'): void {
+  noteRequest()
   viaKeyboard = source === 'keyboard'
   try {
     const top = layers.top()

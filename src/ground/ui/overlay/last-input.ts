@@ -20,7 +20,8 @@ const SURFACE = '[role="dialog"], [role="alertdialog"], .popover'
 const URGENT = '.urgent'
 const CONVERSATION_ATTR = 'data-conversation'
 const CONVERSATION = `[${CONVERSATION_ATTR}]`
-const FIELD = 'input, textarea, [contenteditable="true"]'
+const COMPOSER = '[contenteditable="true"]'
+const FIELD = `input, textarea, ${COMPOSER}`
 const BUTTON = 'a, button, label, select, summary, [role="button"], [role^="menuitem"]'
 const MODIFIERS = new Set(['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock'])
 export const RESULT_WAIT_MS = 10_000 // what happens later has another cause
@@ -33,7 +34,7 @@ export const conversationMark = (key: string) => ({ [CONVERSATION_ATTR]: key })
 const conversationAt = (place: Element) => place.closest(CONVERSATION)?.getAttribute(CONVERSATION_ATTR) ?? null
 
 let last: Input | null = null
-/** When a field first wanted the focus of the one that has gone. */
+/** When a field first wanted the focus of the one that has gone, or the last key since that went nowhere. */
 let refusedAt: number | null = null
 
 function note(kind: Input['kind'], on: Element): void {
@@ -41,8 +42,8 @@ function note(kind: Input['kind'], on: Element): void {
   last = { kind, on, conversation: conversationAt(on), at: performance.now() }
 }
 
-/** For what was asked for outside the page, such as the conversation of a notification. */
-export const noteOutsideInput = (): void => note('other', document.body)
+/** For what is asked for otherwise than by a press in the page: by a shortcut, Back or a notification. */
+export const noteRequest = (): void => note('other', document.body)
 
 const sinceLast = () => (last ? performance.now() - last.at : 0)
 
@@ -88,22 +89,22 @@ function keepFromOthers(event: KeyboardEvent) {
   }
   if ((key !== 'Enter' && !typesText(event)) || (target instanceof Element && target.closest(URGENT))) return
   if (key !== 'Enter' && isInFront(last?.conversation ?? null)) return
+  refusedAt = performance.now()
   event.preventDefault()
   event.stopImmediatePropagation()
 }
 
-function kindOfKey({ key, altKey, ctrlKey }: KeyboardEvent, target: Element): Input['kind'] {
+function kindOfKey(key: string, target: Element): Input['kind'] {
   if (!isTextField(target)) return key === 'Enter' || key === ' ' ? 'press' : 'other'
   if (key === 'Enter' && target instanceof HTMLInputElement) return 'press' // sends its form
-  const isAltChord = altKey && !ctrlKey // with Ctrl it is AltGr, which types characters
-  return key === 'Tab' || key === 'Escape' || isAltChord ? 'other' : 'writing'
+  return key === 'Tab' || key === 'Escape' ? 'other' : 'writing'
 }
 
 function onKeyDown(event: KeyboardEvent): void {
   const { key, target } = event
   if (event.defaultPrevented || MODIFIERS.has(key) || !(target instanceof Element)) return
   if (key !== 'Tab' && isAdrift()) keepFromOthers(event)
-  else note(kindOfKey(event, target), target)
+  else note(kindOfKey(key, target), target)
 }
 
 function onPointerDown({ target }: Event): void {
@@ -137,10 +138,17 @@ function onFocus({ target }: Event): void {
   }
 }
 
+/** Whoever leaves an empty composer after a while was in the middle of no sentence. */
+function onBlur({ target }: Event): void {
+  if (last?.kind !== 'writing' || last.on !== target || sinceLast() < RESULT_WAIT_MS) return
+  if (last.on.matches(COMPOSER) && last.on.textContent === '') noteRequest()
+}
+
 export function followInput(): void {
-  noteOutsideInput()
+  noteRequest()
   listen(window, 'keydown', onKeyDown, true)
   listen(window, 'pointerdown', onPointerDown, true)
   listen(window, 'click', onClick, true)
   listen(window, 'focusin', onFocus, true)
+  listen(window, 'focusout', onBlur, true)
 }

@@ -3,7 +3,7 @@ import type { ChatMessage } from '../../../../shared/frames/index.ts'
 import type { Messages } from '../../../ground/chat/history.ts'
 import { useLatest } from '../../../ground/state/latest.ts'
 import { classNames } from '../../../ground/ui/controls/index.ts'
-import { letterOf, listen } from '../../../ground/ui/overlay/index.ts'
+import { letterOf, listen, noteRequest } from '../../../ground/ui/overlay/index.ts'
 
 interface SearchOptions {
   rootRef: RefObject<HTMLElement | null>
@@ -50,6 +50,7 @@ export function useThreadSearch(messages: Messages, options: SearchOptions) {
         if (!isFindChord(event) || !latest.current.rootRef.current?.getClientRects().length) return
         event.preventDefault()
         if (document.querySelector('[aria-modal="true"]')) return
+        noteRequest()
         setOpen(true)
         searchInputRef.current?.focus()
       }),
