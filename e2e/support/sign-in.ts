@@ -20,6 +20,8 @@ export const rememberBox = (page: Page) => page.getByRole('checkbox', { name: 'K
 
 /** Sends the sign-in form, whatever comes of it. */
 export async function submitSignIn(page: Page, { email, password }: Credentials) {
+  // Only a click shows that someone who was writing as their session ended means this field.
+  await emailField(page).click()
   await emailField(page).fill(email)
   await passwordField(page).fill(password)
   await passwordField(page).press('Enter')

@@ -30,6 +30,8 @@ export class GatewayClient {
   private readonly link: GatewayLink
   /** For all that has to be known before what waits can go. */
   private readonly news: Deadline
+  /** Whether the server has read the questions about that. On a link that hangs, silence is no answer. */
+  private wasAsked = () => false
   /** Without an account nothing is queued: it would be replayed as whoever signs in next. */
   private noAccount = false
 
@@ -43,7 +45,7 @@ export class GatewayClient {
     this.news = new Deadline({
       clock,
       graceMs: () => SCHEDULE_LOAD_TIMEOUT_MS,
-      onExpired: () => this.replay({ isLast: true }),
+      onExpired: () => this.replay({ isLast: this.wasAsked() }),
     })
     this.outbox = new PlainOutbox({
       save: (entries) => outboxStore?.save(entries),
@@ -147,7 +149,12 @@ export class GatewayClient {
     if (this.link.stage !== 'authenticated') return
     this.outbox.resend((frame) => this.write(this.frameFor(frame)), isLast)
     if (this.outbox.size === 0) this.news.clear()
-    else if (!this.news.pending) this.news.start(SCHEDULE_LOAD_TIMEOUT_MS)
+    else if (!this.news.pending) this.awaitNews()
+  }
+
+  private awaitNews(): void {
+    this.wasAsked = this.link.watchDelivery()
+    this.news.start(SCHEDULE_LOAD_TIMEOUT_MS)
   }
 
   private write(text: string | null): boolean {

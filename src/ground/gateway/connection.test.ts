@@ -302,6 +302,8 @@ describe('what else a person does', () => {
     run.channel.send({ type: 'channel-delete', ...inCompany, channelId: 'old' })
     yard.held = undefined
     await run.signIn()
+    run.clock.advance(10_000) // in which nothing is heard
+    await run.pong().then(run.pong).then(run.pong)
     run.clock.advance(9999)
     expect([run.latest().sentTypes().includes('channel-delete'), run.seen.dropped]).toEqual([false, []])
     run.clock.advance(1)

@@ -102,7 +102,7 @@ const FATES: Readonly<Record<ClientFrame['type'] | UnsentType, Fate>> = {
 
   // Conversations
   'conversation-hide': { ...followed(), newestOf: 'convoId', once: '' },
-  'conversation-mute': { ...followed(), newestOf: 'convoId', once: '', givesWay: true },
+  'conversation-mute': { ...followed(), once: '', givesWay: true },
   'message-full-req': live,
   'message-search-req': live,
   'dm-send': followed('messages'),

@@ -38,6 +38,8 @@ function start(
       const { type, communityId, roleId, ...sets } = frame
       return { key: roleId, held: held.role, sets }
     }
+    if (frame.type === 'conversation-mute')
+      return { key: 'mute', held: { mutedUntil: 0 }, sets: { mutedUntil: frame.mutedUntil } }
     if (frame.type !== 'channel-set-override') return undefined
     return { key: 'plans', held: held.plans, sets: { deny: frame.deny }, isForReaders: () => true }
   }
@@ -130,6 +132,16 @@ describe('a setting', () => {
     run.send(role({ name: 'All hands' }))
     if (arrived) held.role = { name: 'Hands', color: 'red' }
     expect([run.connect(), run.lost]).toEqual([[role({ name: 'All hands' })], []])
+  })
+
+  test('that is put back after it was written, but before the server tells, is written too', () => {
+    const mute = (mutedUntil: number): ClientFrame => ({ type: 'conversation-mute', convoId: 'bea', mutedUntil })
+    const run = start({})
+    run.connect()
+    run.send(mute(9))
+    run.isLive = false
+    run.send(mute(0))
+    expect(run.connect()).toEqual([mute(9), mute(0)])
   })
 
   test('that is put back before it could go never goes', () => {
