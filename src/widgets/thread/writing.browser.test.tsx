@@ -7,7 +7,7 @@ import { restoreLastSubmits, writeDraft } from '../../domains/drafts/index.ts'
 import { messagesAt, ownMessageAt } from '../../ground/chat/test-messages.ts'
 import { createStore, type Store, useStore } from '../../ground/state/store.ts'
 import { guardPresses } from '../../ground/ui/controls/index.ts'
-import { handOnFocus, setHistoryNavigator } from '../../ground/ui/overlay/index.ts'
+import { handOnFocus, Modal, setHistoryNavigator } from '../../ground/ui/overlay/index.ts'
 import { drawPage } from '../../ground/ui/overlay/test-page.tsx'
 import { TestThread, type TestThreadState } from './test-thread.tsx'
 
@@ -27,6 +27,8 @@ const threadWith = (name: Name) =>
   createStore<TestThreadState>({ messages: messagesAt([1]), draftKey: name, onSend: (body) => sent(name, body) })
 const THREADS = { Ada: threadWith('Ada'), Cy: threadWith('Cy') }
 
+const isRinging = createStore(false)
+
 /** As beside a call: whoever is in it decides whose thread is shown. */
 function Panel({ partner }: { partner: Store<Name | null> }) {
   const name = useStore(partner)
@@ -42,6 +44,7 @@ function Panel({ partner }: { partner: Store<Name | null> }) {
           composer={{ placeholder: `Message ${name}`, autoFocus: true, onTyping() {} }}
         />
       )}
+      {useStore(isRinging) && <Modal blocksBack ariaLabel="Call from Dot" onClose={() => {}} />}
     </>
   )
 }
@@ -78,6 +81,21 @@ test('the rest of a sentence goes to nobody else, until a click or Tab', async (
   partner.set('Ada')
   await expect.poll(async () => (await composer('Ada')).textContent).toBe('Between us:')
   expect(sent.mock.calls).toEqual([['Cy', 'Hi']])
+})
+
+test('a ring that comes and goes in the middle of a sentence leads its rest to nobody else', async () => {
+  const { partner } = await open()
+  await userEvent.click(await composer('Ada'))
+  await userEvent.keyboard('Between us:')
+  isRinging.set(true)
+  await screen.findByRole('dialog')
+  await userEvent.keyboard(' Cyy{Backspace}')
+  partner.set('Cy')
+  const cys = await composer('Cy')
+  isRinging.set(false)
+  await expect.poll(() => screen.queryByRole('dialog')).toBeNull()
+  await userEvent.keyboard(' goes{Enter}')
+  expect([sent.mock.calls, cys.textContent]).toEqual([[], ''])
 })
 
 test('whoever goes back to another conversation writes in that one at once', async () => {

@@ -100,10 +100,17 @@ function kindOfKey(key: string, target: Element): Input['kind'] {
   return key === 'Tab' || key === 'Escape' ? 'other' : 'writing'
 }
 
+/** A ring has taken the focus in the middle of a sentence, whose rest is no answer to it. */
+function goesOnBlindly(key: string, target: Element): boolean {
+  if (last?.kind !== 'writing' || !target.closest(URGENT) || key === 'Tab' || key === 'Escape') return false
+  return kindOfKey(key, target) !== 'press' || sinceLast() < TYPING_PAUSE_MS
+}
+
 function onKeyDown(event: KeyboardEvent): void {
   const { key, target } = event
   if (event.defaultPrevented || MODIFIERS.has(key) || !(target instanceof Element)) return
   if (key !== 'Tab' && isAdrift()) keepFromOthers(event)
+  else if (last && goesOnBlindly(key, target)) last.at = performance.now()
   else note(kindOfKey(key, target), target)
 }
 
