@@ -8,14 +8,17 @@ import { UndoHistory } from './UndoHistory.tsx'
 import './editable.css'
 
 /** A text that has begun to scroll gets the whole width, and keeps it until it is gone. The stylesheet reads the mark. */
-function markLongText(field: HTMLElement | null) {
-  if (!field) return
+function markLongText(editable: HTMLElement | null) {
+  const field = editable?.parentElement
+  if (!editable || !field) return
   const observer = new ResizeObserver(() => {
-    if (field.scrollHeight > field.clientHeight) field.dataset.long = ''
-    else if (!field.querySelector('span')) delete field.dataset.long // words, pills and emoji are spans
+    if (editable.scrollHeight > editable.clientHeight) field.dataset.long = ''
   })
-  observer.observe(field)
+  observer.observe(editable)
   return () => observer.disconnect()
+}
+const unmarkLongText = (placeholder: HTMLElement | null) => {
+  if (placeholder?.parentElement) delete placeholder.parentElement.dataset.long
 }
 
 interface EditableProps {
@@ -48,7 +51,7 @@ export const Editable = memo(function Editable({ placeholder, invalid, described
           />
         }
         placeholder={
-          <div className={styles.placeholder} aria-hidden>
+          <div ref={unmarkLongText} className={styles.placeholder} aria-hidden>
             <CutLine className="grow" text={placeholder ?? ''} />
           </div>
         }

@@ -262,12 +262,19 @@ test('a command that couldn’t leave comes back, with its bot and the reason', 
   await expect.poll(() => screen.queryByText(REASON)).toBeNull()
 })
 
-test('many emoji get the whole width once, and keep it', async () => {
+test('many emoji get the whole width once, and keep it until they are gone', async () => {
   await open({ value: '😀'.repeat(96) })
   const field = screen.getByRole('textbox')
-  await expect.poll(() => field.dataset.long).toBe('')
+  const mark = () => field.parentElement?.dataset.long
+  await expect.poll(mark).toBe('')
+  const wide = field.offsetWidth
   const changes = new MutationObserver(() => {})
-  changes.observe(field, { attributeFilter: ['data-long'] })
+  changes.observe(field.parentElement as Element, { attributeFilter: ['data-long'] })
   await new Promise((drawn) => setTimeout(drawn, 200))
   expect(changes.takeRecords()).toEqual([])
+  await type('{Control>}a{/Control}x')
+  await expect.poll(() => field.offsetHeight).toBeLessThan(50)
+  expect(field.offsetWidth).toBe(wide)
+  await type('{Backspace}')
+  await expect.poll(() => field.offsetWidth).toBeLessThan(wide)
 })
