@@ -90,6 +90,7 @@ function figuresOf(ctx: Context, person: Person, leaveYear: string, extra?: Leav
   })
   return {
     leaveYear,
+    policy: policyAtEndOf(ctx, person, leaveYear),
     entitlement: entitlements.find(ctx, person, keyOf(person, leaveYear)),
     payouts: payouts.of(ctx, person).filter((payout) => payout.leaveYear === leaveYear),
     charges: extra ? [...charges, chargeOf(person, extra, leaveYear, costIn(extra, leaveYear))] : charges,
@@ -101,8 +102,7 @@ function carriedInto(ctx: Context, person: Person, leaveYear: string, extra?: Le
   let carried = NOTHING_CARRIED
   if (!ctx.settings.features.leaveCarry || leaveYear > leaveYearOfDay(person.today)) return carried
   for (let year = Math.min(...yearsWithRows(ctx, person).map(Number)); year < Number(leaveYear); year++) {
-    const spent = spendYear(carried, figuresOf(ctx, person, String(year), extra))
-    carried = rollOver(spent, policyAtEndOf(ctx, person, String(year)))
+    carried = rollOver(spendYear(carried, figuresOf(ctx, person, String(year), extra)))
   }
   return carried
 }

@@ -9,30 +9,30 @@ import { compareDays } from '../person.ts'
 interface Lot extends Pick<CarriedBatch, 'kind' | 'fromYear'> {
   minutes: number
   expiresOn: string | null
-  /** What of it was charged and given back, and when. */
-  cameBack: readonly OnDay[]
 }
 
 /** What a year starts with. */
 interface Carried {
   /** In the order of their use: what expires first, then the oldest. */
   lots: readonly Lot[]
-  /** What came back only after it would have expired here. It is added to the year's own hours. */
-  late: readonly OnDay[]
-  /** Below 0 for a deficit, which has no lots. */
+  /** A deficit. */
+  owedMinutes: number
+  /** What comes back late, in this year or a later one. */
+  returned: readonly OnDay[]
+  /** All of that before the cap. Below 0 for a deficit. */
   inMinutes: number
   cappedMinutes: number
   notCarriedMinutes?: number
 }
 
-export const NOTHING_CARRIED: Carried = { lots: [], late: [], inMinutes: 0, cappedMinutes: 0 }
+export const NOTHING_CARRIED: Carried = { lots: [], owedMinutes: 0, returned: [], inMinutes: 0, cappedMinutes: 0 }
 
 export interface OnDay {
   dayKey: string
   minutes: number
 }
 
-/** Carried hours can pay unless they have expired by `dayKey`, or came back only after the charge was booked. */
+/** Carried hours can pay unless they have expired by `dayKey`. */
 export interface Charge extends OnDay {
   bookedOn: string
   pot: LeavePot
@@ -42,6 +42,8 @@ export interface Charge extends OnDay {
 
 export interface YearFigures {
   leaveYear: string
+  /** At its end. */
+  policy: LeaveCarryPolicy
   entitlement?: { minutes: number; statutoryMinutes?: number }
   payouts: readonly OnDay[]
   /** In the order of their approval. */
@@ -55,23 +57,17 @@ interface SpentYear extends YearFigures {
   takenMinutes: number
   /** A carried deficit, and payouts that the lots no longer cover. */
   owedMinutes: number
+  /** With all that comes back late. */
   yearMinutes: number
-  /** What came back to the year's own hours. */
-  cameBack: readonly OnDay[]
+  /** What of it comes back only after this year, and can't expire before. */
+  returned: readonly OnDay[]
 }
 
-interface Minutes {
-  minutes: number
-  expiresOn?: string | null
-}
-
-const hasExpired = ({ expiresOn }: Minutes, day: string) => Boolean(expiresOn && expiresOn <= day)
-const minutesOf = (lots: readonly Minutes[]) => sumOf(lots, ({ minutes }) => minutes)
-const returnedAfter = (cameBack: readonly OnDay[], day: string) =>
-  minutesOf(cameBack.filter(({ dayKey }) => dayKey > day))
+const hasExpired = ({ expiresOn }: { expiresOn: string | null }, day: string) => Boolean(expiresOn && expiresOn <= day)
+const minutesOf = (rows: readonly { minutes: number }[]) => sumOf(rows, ({ minutes }) => minutes)
 
 /** Takes from the front, and from each row at most what `roomOf` allows. */
-export function takeFrom<Row extends Minutes>(
+export function takeFrom<Row extends { minutes: number }>(
   rows: readonly Row[],
   minutes: number,
   roomOf = (row: Row) => row.minutes,
@@ -84,99 +80,93 @@ export function takeFrom<Row extends Minutes>(
   })
 }
 
-/** Takes out what came back only after it had expired there. It could never be used, so it goes to the year's own hours. */
-function withoutLate(lots: readonly Lot[]) {
-  const late = lots.map((lot) => {
-    const rows = lot.cameBack.filter(({ dayKey }) => hasExpired(lot, dayKey))
-    return takeFrom(rows, Math.max(0, minutesOf(rows) - lot.minutes))
-  })
-  const kept = lots.map((lot, at) => ({
-    ...lot,
-    minutes: lot.minutes - minutesOf(late[at] ?? []),
-    cameBack: lot.cameBack.filter(({ dayKey }) => !hasExpired(lot, dayKey)),
-  }))
-  return { lots: kept, late: late.flat() }
-}
-
-/** Payouts go first: the money has left, while leave can still come from the year's own hours. */
-export function spendYear(carried: Carried, figures: YearFigures): SpentYear {
-  let { lots } = carried
-  let owedMinutes = Math.max(0, -carried.inMinutes)
-  let yearMinutes = (figures.entitlement?.minutes ?? 0) + minutesOf(carried.late)
-  const cameBack = [...carried.late]
-  let takenMinutes = 0
-  for (const { dayKey, minutes } of figures.payouts) {
-    const roomOf = (lot: Lot) => (hasExpired(lot, dayKey) ? 0 : lot.minutes)
-    owedMinutes += Math.max(0, minutes - sumOf(lots, roomOf))
-    lots = takeFrom(lots, minutes, roomOf)
-  }
-  for (const { dayKey, bookedOn, minutes, pot, returned = [] } of figures.charges) {
-    const roomOf = (lot: Lot) =>
-      hasExpired(lot, dayKey) ? 0 : Math.max(0, lot.minutes - returnedAfter(lot.cameBack, bookedOn))
-    const returnedLater = returnedAfter(cameBack, bookedOn)
-    const splitFrom = (from: readonly Lot[], year: number, charged: number) =>
-      splitLeaveCharge(charged, pot, { carried: sumOf(from, roomOf), year: year - returnedLater })
-    const split = splitFrom(lots, yearMinutes, minutes)
-    lots = takeFrom(lots, split.carried, roomOf)
-    takenMinutes += split.carried
-    yearMinutes -= split.year
-
-    // Charging what came back once more tells what had paid for it.
-    let [rest, restOfYear] = [lots, yearMinutes]
-    for (const back of returned) {
-      const again = splitFrom(rest, restOfYear, back.minutes)
-      const [before, after] = [rest, takeFrom(rest, again.carried, roomOf)]
-      const paid = (at: number) => (before[at]?.minutes ?? 0) - (after[at]?.minutes ?? 0)
-      lots = lots.map((lot, at) => ({ ...lot, cameBack: [...lot.cameBack, { ...back, minutes: paid(at) }] }))
-      cameBack.push({ ...back, minutes: again.year })
-      rest = after
-      restOfYear -= again.year
-    }
-  }
-  const { late, lots: left } = withoutLate(lots)
-  yearMinutes += minutesOf(late)
-  return { ...figures, carried, lots: left, takenMinutes, owedMinutes, yearMinutes, cameBack: [...cameBack, ...late] }
-}
-
 /** The day that lies so many months after the end of a year. */
 export const monthsAfter = (leaveYear: string, months: number | null | undefined) =>
   months ? calendarDayFromDayNumber(dayNumber(Number(leaveYear) + 1, months + 1, 1)) : null
 
 export const firstDayAfter = (leaveYear: string): string => `${Number(leaveYear) + 1}-01-01`
 
+/**
+ * Leave that is given back counts as never charged. But if carried hours have expired since it was booked, it comes back
+ * late: the charge stands, and that day adds the hours to the year's own.
+ */
+function lateIn({ lots }: Carried, { leaveYear, policy }: YearFigures) {
+  // Without a term, the hours that this year leaves may get one at the end of the next.
+  const terms = [...lots, { expiresOn: monthsAfter(leaveYear, policy.expiryMonths ?? 12) }]
+  return ({ bookedOn, returned = [] }: Charge) =>
+    returned.filter(({ dayKey }) => terms.some((term) => !hasExpired(term, bookedOn) && hasExpired(term, dayKey)))
+}
+
+/** Payouts go first: the money has left, while leave can still come from the year's own hours. */
+export function spendYear(carried: Carried, figures: YearFigures): SpentYear {
+  let { lots, owedMinutes } = carried
+  let yearMinutes = figures.entitlement?.minutes ?? 0
+  let takenMinutes = 0
+  for (const { dayKey, minutes } of figures.payouts) {
+    const roomOf = (lot: Lot) => (hasExpired(lot, dayKey) ? 0 : lot.minutes)
+    owedMinutes += Math.max(0, minutes - sumOf(lots, roomOf))
+    lots = takeFrom(lots, minutes, roomOf)
+  }
+  const lateOf = lateIn(carried, figures)
+  const returned = [...carried.returned, ...figures.charges.flatMap(lateOf)]
+  for (const charge of figures.charges) {
+    const roomOf = (lot: Lot) => (hasExpired(lot, charge.dayKey) ? 0 : lot.minutes)
+    const cameBack = minutesOf(returned.filter(({ dayKey }) => dayKey <= charge.bookedOn))
+    const take = (minutes: number) => {
+      const room = { carried: sumOf(lots, roomOf), year: yearMinutes + cameBack }
+      const split = splitLeaveCharge(minutes, charge.pot, room)
+      lots = takeFrom(lots, split.carried, roomOf)
+      yearMinutes -= split.year
+      return split.carried
+    }
+    takenMinutes += take(charge.minutes)
+    take(minutesOf(lateOf(charge)))
+  }
+  const repaid = Math.min(owedMinutes, minutesOf(returned))
+  owedMinutes -= repaid
+  yearMinutes += minutesOf(returned) - repaid
+  const later = returned.filter(({ dayKey }) => dayKey >= firstDayAfter(figures.leaveYear))
+  return { ...figures, carried, lots, takenMinutes, owedMinutes, yearMinutes, returned: later }
+}
+
 /** The statutory part is used first. A year without an entitlement leaves nothing, and owes nothing. */
-function ownLots(year: SpentYear, policy: LeaveCarryPolicy): Lot[] {
-  const { leaveYear: fromYear, entitlement, yearMinutes } = year
-  if (!entitlement || yearMinutes <= 0) return []
-  const extra = Math.min(yearMinutes, entitlement.minutes - (entitlement.statutoryMinutes ?? entitlement.minutes))
-  const statutory = yearMinutes - extra
-  const expiresOn = monthsAfter(fromYear, policy.extraExpiryMonths)
-  // What is used first comes back last.
-  const cameBack = year.cameBack.toSorted((a, b) => compareDays(a.dayKey, b.dayKey))
-  const earlier = takeFrom(cameBack.toReversed(), statutory)
+function ownLots({ leaveYear: fromYear, entitlement, policy }: SpentYear, minutes: number): Lot[] {
+  if (!entitlement || minutes <= 0) return []
+  const extra = Math.min(minutes, entitlement.minutes - (entitlement.statutoryMinutes ?? entitlement.minutes))
   return [
-    { kind: 'statutory', fromYear, minutes: statutory, expiresOn: null, cameBack },
-    { kind: 'extra', fromYear, minutes: extra, expiresOn, cameBack: earlier },
+    { kind: 'statutory', fromYear, minutes: minutes - extra, expiresOn: null },
+    { kind: 'extra', fromYear, minutes: extra, expiresOn: monthsAfter(fromYear, policy.extraExpiryMonths) },
   ]
 }
 
 const byExpiry = (a: Lot, b: Lot) => compareDays(a.expiresOn ?? 'never', b.expiresOn ?? 'never')
 
 /** Extra hours keep the term with which they were first carried; statutory hours get that of each year end. */
-export function rollOver(year: SpentYear, policy: LeaveCarryPolicy): Carried {
+export function rollOver(year: SpentYear): Carried {
+  const { policy } = year
   const expiresOn = monthsAfter(year.leaveYear, policy.expiryMonths)
   const end = firstDayAfter(year.leaveYear)
-  const left = [...year.lots.filter((lot) => !hasExpired(lot, end)), ...ownLots(year, policy)]
+  const ownMinutes = year.yearMinutes - minutesOf(year.returned)
+  const left = [...year.lots.filter((lot) => !hasExpired(lot, end)), ...ownLots(year, ownMinutes)]
     .map((lot) => (lot.kind === 'statutory' ? { ...lot, expiresOn } : lot))
     .sort(byExpiry)
-  const over = year.owedMinutes + (year.entitlement ? Math.max(0, -year.yearMinutes) : 0)
-  const inMinutes = minutesOf(left) - over
+  const overdraft = Math.max(0, -ownMinutes)
+  const over = year.owedMinutes + (year.entitlement ? overdraft : 0)
+  const leftMinutes = Math.max(0, minutesOf(left) - over)
+  if (!policy.enabled) return { ...NOTHING_CARRIED, notCarriedMinutes: leftMinutes || undefined }
 
-  if (!policy.enabled) return { ...NOTHING_CARRIED, notCarriedMinutes: inMinutes > 0 ? inMinutes : undefined }
-  if (inMinutes <= 0) return { ...NOTHING_CARRIED, inMinutes: policy.deficit ? inMinutes : 0 }
-  const cappedMinutes = Math.max(0, inMinutes - (policy.capMinutes ?? Infinity))
-  const { lots, late } = withoutLate(takeFrom(left, over + cappedMinutes))
-  return { lots: lots.filter(({ minutes }) => minutes > 0), late, inMinutes, cappedMinutes }
+  const unpaid = Math.max(0, over - minutesOf(left))
+  const owedMinutes = policy.deficit ? unpaid : 0
+  // What was overdrawn and forgiven can't come back.
+  const returned = takeFrom(year.returned, unpaid - owedMinutes + (year.entitlement ? 0 : overdraft))
+  const cappedMinutes = Math.max(0, leftMinutes - (policy.capMinutes ?? Infinity))
+  return {
+    lots: takeFrom(left, over + cappedMinutes).filter(({ minutes }) => minutes > 0),
+    owedMinutes,
+    returned,
+    inMinutes: leftMinutes + minutesOf(returned) - owedMinutes,
+    cappedMinutes,
+  }
 }
 
 function batchOn(lot: Lot, day: string): Required<CarriedBatch> {

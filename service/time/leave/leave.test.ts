@@ -134,6 +134,15 @@ test('part of a day costs its working minutes, and leaves the rest of the day to
   expect([balance(ada).usedMinutes, hoursOn(ada, '2026-01-12')]).toEqual([270, blocks('9-12')])
 })
 
+test('a free day in two requests costs its hours once when it becomes a working day', async () => {
+  const { service, communityId, cy, balance } = await companyScene()
+  const saturday = on('2026-01-10')
+  service.grantLeave(communityId, cy.id, { ...saturday, span: { startMinute: 13 * H, endMinute: 17 * H } })
+  service.grantLeave(communityId, cy.id, saturday)
+  service.setContract(communityId, cy.id, { ...AMSTERDAM, blocks: Array.from({ length: 7 }, () => blocks('9-17')) })
+  expect(balance(cy).usedMinutes).toBe(8 * H)
+})
+
 test('leave over New Year charges both years, and December leave that is asked for in January moves what carried', async () => {
   const { service, communityId, vacationId: typeId, ada, at, balance } = await companyScene()
   service.setEntitlement(communityId, ada.id, 40 * H, { leaveYear: '2025' })

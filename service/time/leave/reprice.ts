@@ -1,5 +1,6 @@
 // What a change of contracts or holidays does to approved leave. It is worked out first, shown, and stored last.
 import type { YearImpact } from '../../../shared/frames/index.ts'
+import { subtractDayBlocks } from '../../../shared/time/hours/blocks.ts'
 import { balanceChangeText } from '../../../shared/time/leave/balance.ts'
 import { approvedLeaveCover, leaveCollides, priceLeave } from '../../../shared/time/leave/pricing.ts'
 import { sumOf } from '../../../shared/time/numbers.ts'
@@ -21,10 +22,12 @@ export function repricingsOf(ctx: Context, changed: Person): Repricing[] {
   const done: Repricing[] = []
   const sick = new Set(sickDaysOf(ctx, changed))
   for (const before of approvedLeaveOf(ctx, changed)) {
-    // Two requests may share a free day. When it becomes a working day, only the first is charged for it.
+    // Two requests may share a free day. When it becomes a working day, the second is charged for what the first leaves.
     const cover = approvedLeaveCover(done.map(({ after }) => after))
-    const hoursOn = (day: string) =>
-      leaveCollides(cover.get(day) ?? [], before.span) ? [] : (plannedHours(changed, day) ?? [])
+    const hoursOn = (day: string) => {
+      const [hours, held] = [plannedHours(changed, day) ?? [], cover.get(day) ?? []]
+      return leaveCollides(held, before.span) ? subtractDayBlocks(hours, held) : hours
+    }
     const priced = { ...before, ...priceLeave(daysIn(before), hoursOn, before.span) }
     // A sick day that was free had nothing to give back, until now.
     done.push({ before, after: withRefunds(priced, (day) => sick.has(day) || wasRefunded(before, day)) })

@@ -6,7 +6,7 @@ import { formatDayBlocks } from '../../../../shared/time/minutes.ts'
 import { type CalendarSpanItem, fullDayLabel, packSpans, type WorkBarItem } from '../../../domains/calendar/index.ts'
 import { classNames, IconButton, styleVariables } from '../../../ground/ui/controls/index.ts'
 import { Avatar, resolveAvatarGrad } from '../../../ground/ui/identity/index.ts'
-import { SpanBar, WorkStrip } from './bars.tsx'
+import { paint, SpanBar, WorkStrip } from './bars.tsx'
 import styles from './TeamView.module.css'
 import type { ViewProps } from './view-props.ts'
 
@@ -81,25 +81,32 @@ export const MemberRow = memo(function MemberRow(props: MemberRowProps) {
   )
 })
 
-const OwnHours = ({ days, myHours, onOpenHours }: MemberRowProps) => (
-  <div className={styles.days}>
-    {days.map((day, at) => {
-      const text = formatDayBlocks(myHours?.(day) ?? [])
-      if (!text) return null
-      return (
-        <button
-          key={day}
-          type="button"
-          className={styles.hours}
-          style={{ gridColumn: at + 1 }}
-          aria-label={`${text}, your working hours on ${fullDayLabel(day)}`}
-          onClick={() => onOpenHours(day)}
-        >
-          {text.split(' ').map((block) => (
-            <span key={block}>{block} </span>
-          ))}
-        </button>
-      )
-    })}
-  </div>
-)
+/** Hours that stay the same from day to day are written once, across those days. */
+function OwnHours({ days, myHours, onOpenHours }: MemberRowProps) {
+  const texts = days.map((day) => formatDayBlocks(myHours?.(day) ?? []))
+  const daysAlike = (at: number) => [...texts, ''].findIndex((text, later) => later > at && text !== texts[at]) - at
+  return (
+    <div className={styles.days}>
+      {days.map((day, at) => {
+        const text = texts[at]
+        if (!text) return null
+        return (
+          <button
+            key={day}
+            type="button"
+            className={styles.hours}
+            style={{ gridColumn: at + 1 }}
+            aria-label={`${text}, your working hours on ${fullDayLabel(day)}`}
+            onClick={() => onOpenHours(day)}
+          >
+            {text !== texts[at - 1] && (
+              <span {...paint('hours', styles.band, undefined, styleVariables({ '--alike': daysAlike(at) }))}>
+                {text}
+              </span>
+            )}
+          </button>
+        )
+      })}
+    </div>
+  )
+}

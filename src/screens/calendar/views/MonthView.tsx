@@ -47,7 +47,11 @@ function useOpeningWeek(grid: RefObject<HTMLElement | null>, days: readonly stri
     if (!month || (opened.current?.days === days && !isScrolledTo(month, opened.current.top))) return
     const weeks = [...month.querySelectorAll<HTMLElement>(`.${styles.week}`)]
     const shown = weeks.find((week) => week.querySelector('[aria-current]')) ?? weeks[0]
-    month.scrollTop = (shown?.offsetTop ?? 0) - (weeks[0]?.offsetTop ?? 0)
+    const topOf = (week?: HTMLElement) => (week?.offsetTop ?? 0) - (weeks[0]?.offsetTop ?? 0)
+    // The last weeks can't reach the top: then a whole week stands there, not a cut one.
+    const furthest = Math.min(topOf(shown), month.scrollHeight - month.clientHeight)
+    month.scrollTop = topOf(weeks.findLast((week) => topOf(week) <= furthest))
+    shown?.scrollIntoView({ block: 'nearest' })
     opened.current = { days, top: month.scrollTop }
   }, [grid, days, heights])
 }
