@@ -5,8 +5,8 @@ import type { ChatMessage } from '../../shared/frames/index.ts'
 import { groupOf } from '../domains/groups/test-groups.ts'
 import { useNotifications } from '../domains/notifications/index.ts'
 import { showSecretThread } from '../domains/secret/index.ts'
-import { countDroppedActions } from '../ground/gateway/outbox-policy.ts'
 import { DEFAULT_NOTIFICATION_PREFS } from '../ground/prefs/index.ts'
+import { countDroppedActions } from './dropped-actions.ts'
 import { gatewayRouting } from './routing.ts'
 
 const message: ChatMessage = { id: 'm1', fromUserId: 'ilvo', body: 'High water at nine', ts: 5, channelId: 'c1' }
@@ -59,15 +59,15 @@ test.each([
   },
 )
 
-const LASTING = { ofAccount: false }
+const lasting = (notice: string) => [notice, 'error', { ofAccount: false, key: notice }]
 
 test('every kind of action that was given up is told, also after a sign-out', () => {
   const { route, toast } = setUp()
   route.onOutboxDrop?.({ ...countDroppedActions([]), messages: 2, edits: 1, settings: ['Bio', 'Name (Crew)'] })
   expect(toast.mock.calls).toEqual([
     ['Not saved, because it was changed elsewhere or couldn’t be sent any more: Bio, Name (Crew).', 'warn'],
-    ["2 messages couldn't be sent — they never left this device while you were offline.", 'error', LASTING],
-    ["An edit couldn't be sent — it never left this device while you were offline.", 'error', LASTING],
+    lasting("2 messages couldn't be sent — they never left this device while you were offline."),
+    lasting("An edit couldn't be sent — it never left this device while you were offline."),
   ])
 })
 

@@ -27,6 +27,8 @@ type Slot = { readonly current: Services | null }
 
 const CHANGE_LOST = 'You’re offline, so nothing was changed. Try again once you’re connected.'
 
+const SHUT_OUT = 'What you wrote couldn’t be sent, because that conversation isn’t open to you any more.'
+
 const aiRequestPreview = (held = 0) =>
   held > 0 ? 'wants to use AI to message you — a message is waiting' : 'wants to use AI to send you messages'
 
@@ -68,6 +70,7 @@ export const gatewayRouting = (slot: Slot): GatewayCallbacks => ({
   },
   onGroupError: (error) => slot.current?.toast(error, 'error'),
   onCommunityError: (error) => slot.current?.toast(error, 'error'),
+  onShutOut: () => slot.current?.toast(SHUT_OUT, 'error', { key: SHUT_OUT }),
   onChangeUnsent(waits) {
     const text = waits ? WAITS_OFFLINE : CHANGE_LOST
     slot.current?.toast(text, waits ? 'info' : 'error', { key: text })
@@ -75,8 +78,10 @@ export const gatewayRouting = (slot: Slot): GatewayCallbacks => ({
   onOutboxDrop(dropped) {
     if (dropped.settings.length > 0) slot.current?.toast(notChanged(dropped.settings), 'warn')
     for (const kind of Object.keys(DROPPED_NAMES) as ActionKind[]) {
-      // The queue may be given up with the session, so the news has to outlast the sign-out.
-      if (dropped[kind] > 0) slot.current?.toast(outboxDropNotice(dropped[kind], kind), 'error', { ofAccount: false })
+      if (dropped[kind] === 0) continue
+      const notice = outboxDropNotice(dropped[kind], kind)
+      // The queue may be given up with the session, so the news has to outlast the sign-out. A full one gives up one by one.
+      slot.current?.toast(notice, 'error', { ofAccount: false, key: notice })
     }
   },
   onUnconfirmed: (what) =>

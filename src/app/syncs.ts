@@ -16,6 +16,7 @@ import type { ReadPlace } from '../domains/notifications/index.ts'
 import { useSearchSync } from '../domains/search/index.ts'
 import { desktopSecretDms, useDesktopSecrets, useSecretDmSync, useSecretSync } from '../domains/secret/index.ts'
 import { type TimeEvents, useTimeSync, useWorkLocationSync } from '../domains/time/index.ts'
+import type { SendLink } from '../ground/chat/pending-sends.ts'
 import type { GatewayChannel } from '../ground/gateway/channel.ts'
 import type { GatewaySyncs } from '../ground/gateway/connection-host.ts'
 import { EPHEMERAL_TYPES, fateOf } from '../ground/gateway/frame-fates.ts'
@@ -32,7 +33,8 @@ export interface GatewayEvents
     TimeEvents,
     CalendarEvents,
     MediaEvents,
-    AiEvents {
+    AiEvents,
+    Pick<SendLink, 'onShutOut'> {
   onDirectMessage?: DmSyncOptions['onDirectMessage']
   onDmReadElsewhere?(peerId: string, upToTs: number): void
   /** Only for friends. `text` is empty when the message opened with warnings. */

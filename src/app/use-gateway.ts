@@ -3,17 +3,16 @@ import type { OutboxEntry } from '../../shared/outbox.ts'
 import type { MuteSink } from '../domains/conversations/index.ts'
 import { desktopMediaHosts } from '../domains/media/index.ts'
 import { desktopAdapter, outboxDropSink } from '../ground/gateway/desktop-adapter.ts'
-import { countDroppedActions, type DroppedActions } from '../ground/gateway/outbox-policy.ts'
 import {
   type ConnectionOptions,
   useGatewayChannel,
   useGatewayConnection,
 } from '../ground/gateway/use-gateway-connection.ts'
-import { useWakeLiveness } from '../ground/gateway/use-wake-liveness.ts'
 import { applyServerMutes, registerMuteSync, setMuteFromServer } from '../ground/prefs/index.ts'
 import { useForeground } from '../ground/state/foreground.ts'
 import { useStable } from '../ground/state/latest.ts'
 import { useOnce } from '../ground/state/store.ts'
+import { countDroppedActions, type DroppedActions } from './dropped-actions.ts'
 import { type GatewayEvents, useGatewaySyncs } from './syncs.ts'
 
 export interface GatewayCallbacks extends GatewayEvents, Pick<ConnectionOptions, 'onUnconfirmed'> {
@@ -40,7 +39,6 @@ export function useGateway(options: GatewayOptions) {
   const mediaHosts = useOnce(desktopMediaHosts)
   const { apis, syncs } = useGatewaySyncs(channel, { ...options, ...mediaHosts, isFocused, muteSink: prefsMuteSink })
   const connection = useGatewayConnection(channel, { ...options, adapter: desktopAdapter, syncs })
-  useWakeLiveness(channel.gwRef)
 
   return { ...apis, connection, awaitLive: channel.awaitLive }
 }

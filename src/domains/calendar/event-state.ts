@@ -27,7 +27,7 @@ export interface CalendarEvents {
   openCallRoom?(): string | undefined
 }
 
-export interface EventSyncOptions extends CalendarEvents, Pick<GatewayChannel, 'send' | 'awaitLive'> {
+export interface EventSyncOptions extends CalendarEvents, Pick<GatewayChannel, 'send' | 'awaitLive' | 'selfIdRef'> {
   clock?: Clock
 }
 

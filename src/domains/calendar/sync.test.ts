@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { communityOf } from '../../../shared/communities/test-records.ts'
 import type { ClientFrame, CommunityEvent, ServerFrame } from '../../../shared/frames/index.ts'
 import { manualClock } from '../../../shared/manual-clock.ts'
+import { PlainOutbox } from '../../ground/gateway/plain-outbox.ts'
 import { createEventSync } from './sync.ts'
 import { eventOf } from './test-events.ts'
 
@@ -25,13 +26,14 @@ function setUp() {
     clock: manualClock(),
     send: (frame: ClientFrame) => sent.push(frame) > 0,
     awaitLive: vi.fn(async () => true),
+    selfIdRef: { current: 'me' },
     onEventRoom: vi.fn(),
     openCallRoom: vi.fn<() => string | undefined>(),
   }
-  const { state, actions, handle, reset } = createEventSync(() => options)
+  const { state, actions, handle, reset, settingOf } = createEventSync(() => options)
   const hear = (...frames: ServerFrame[]) => frames.forEach(handle)
   hear({ type: 'community-list', communities: [communityOf('a'), communityOf('b')] })
-  return { ...options, ...actions, get: state.get, hear, reset, takeSent: () => sent.splice(0) }
+  return { ...options, ...actions, get: state.get, hear, reset, settingOf, takeSent: () => sent.splice(0) }
 }
 
 test('pushed changes keep a held list in order, and leave everything else as it is', () => {
@@ -161,4 +163,40 @@ test.each([
   await Promise.resolve()
   for (const eventId of answered) s.hear({ type: 'community-event-room', communityId: 'a', eventId, roomId: eventId })
   expect(s.onEventRoom).toHaveBeenLastCalledWith('a', 'second', 'second')
+})
+
+const inSeries = { seriesId: 's', recurrence: 'weekly' }
+const onEvent = { communityId: 'a', eventId: 'e' }
+const asked = (rsvp?: 'yes' | 'no') => ({ attendees: [{ userId: 'me', rsvp }] })
+
+test.each<[string, ClientFrame, before: Partial<CommunityEvent>, newer: Partial<CommunityEvent>]>([
+  ['a title', { type: 'community-event-update', ...onEvent, title: 'Mine' }, {}, { title: 'Theirs' }],
+  [
+    'the title of a series',
+    { type: 'community-event-update', ...onEvent, title: 'Mine', scope: 'series' },
+    inSeries,
+    { title: 'Theirs' },
+  ],
+  [
+    'a way back to the schedule',
+    { type: 'community-event-update', ...onEvent, reattach: true },
+    { ...inSeries, detached: true },
+    { title: 'Theirs' },
+  ],
+  ['an answer', { type: 'community-event-rsvp', ...onEvent, rsvp: 'yes' }, asked(), asked('no')],
+])('%s that waited goes only if nothing newer was decided', (_, frame, before, newer) => {
+  const outcomes = [before, { ...before, ...newer }].map((now) => {
+    const { hear, settingOf } = setUp()
+    const [write, onDrop] = [vi.fn((_frame: ClientFrame) => true), vi.fn()]
+    const outbox = new PlainOutbox({ settingOf, onDrop })
+    hear(list('a', eventOf('e', before)))
+    outbox.send(frame, () => false)
+    hear(AUTH_OK, list('a', eventOf('e', now)))
+    outbox.resend(write)
+    return [write.mock.calls.length, onDrop.mock.calls.length]
+  })
+  expect(outcomes).toEqual([
+    [1, 0],
+    [0, 1],
+  ])
 })

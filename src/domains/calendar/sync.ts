@@ -1,11 +1,9 @@
 // Holds the events of the communities that a screen has asked for, and knows when a list must be asked for again.
-
-import { isolate } from '../../../shared/bidi.ts'
 import { systemClock } from '../../../shared/clock.ts'
 import type { ClientFrame, CommunityRecord, ServerFrame } from '../../../shared/frames/index.ts'
-import type { Setting } from '../../ground/gateway/revision.ts'
 import { domainContext, type Send, type Slice, selectorHook, useSlice } from '../../ground/gateway/slice.ts'
 import { createStore, type Store } from '../../ground/state/store.ts'
+import { eventSetting } from './event-settings.ts'
 import {
   type EventSyncOptions,
   type EventsState,
@@ -83,23 +81,6 @@ function createFreshness(store: Store<EventsState>, send: Send, myEvents: Return
   }
 }
 
-/** What the frame changes of an event. A change of a whole series isn't compared: its sittings may differ. */
-function eventSetting(held: EventsState, frame: ClientFrame, isFresh: boolean): Setting | undefined {
-  if (frame.type !== 'community-event-update' || frame.scope === 'series') return undefined
-  const { type, communityId, eventId, reattach, scope, ...sets } = frame
-  const events = held.communityEvents[communityId]
-  const event = new Map(Object.entries(events?.find(({ id }) => id === eventId) ?? {}))
-  const values = Object.fromEntries(Object.keys(sets).map((name) => [name, event.get(name)]))
-  const known = event.size > 0 ? values : null
-  const title = event.get('title') ?? 'an event'
-  return {
-    key: eventId,
-    sets,
-    held: events && isFresh ? known : undefined,
-    labelOf: () => `Event (${isolate(`${title}`)})`,
-  }
-}
-
 export function createEventSync(options: () => EventSyncOptions) {
   const { clock = systemClock } = options()
   const state = createStore(NO_EVENTS)
@@ -132,28 +113,15 @@ export function createEventSync(options: () => EventSyncOptions) {
       case 'community-error':
         return joins.onRefusal(frame)
       case 'auth-ok':
-        asked.clear()
         joins.onReconnected()
         return freshness.onReconnected()
     }
   }
 
-  /** The communities whose events were asked for on this connection because a change of one waits. */
-  const asked = new Set<string>()
-  function settingOf(frame: ClientFrame, current: boolean): Setting | undefined {
-    const communityId = 'communityId' in frame ? frame.communityId : undefined
-    const setting = eventSetting(state.get(), frame, !current || !state.get().staleEvents[communityId ?? ''])
-    if (current && setting && setting.held === undefined && communityId && !asked.has(communityId)) {
-      asked.add(communityId)
-      send({ type: 'community-events-req', communityId })
-    }
-    return setting
-  }
-
   return {
     state,
     handle,
-    settingOf,
+    settingOf: (frame: ClientFrame) => eventSetting(state.get(), options().selfIdRef.current, frame),
     actions: {
       ...freshness.actions,
       ...eventWrites(send),

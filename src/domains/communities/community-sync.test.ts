@@ -248,8 +248,8 @@ test('a join whose answer was lost opens its community when the next connection 
   expect(onCommunityCreated.mock.calls).toMatchObject([[{ id: 'joined' }, false]])
 })
 
-test('after a reconnect a setting is known once the communities are listed, and an override once it was asked for', () => {
-  const { hear, connect, settingOf, takeSent } = testCommunities()
+test('after a reconnect a setting is fresh once the communities are listed, and an override once it was asked for', () => {
+  const { hear, connect, settingOf } = testCommunities()
   const features: ClientFrame = { type: 'community-update', communityId, disabledFeatures: ['invites'] }
   const bot: ClientFrame = { type: 'community-bot-install', communityId, botId: 'echo', permissions: 1 }
   const override: ClientFrame = { type: 'channel-set-override', ...TALK, roleId: 'mod', allow: 1, deny: 0 }
@@ -262,22 +262,24 @@ test('after a reconnect a setting is known once the communities are listed, and 
   })
   hear({ type: 'community-list', communities: [withRole] }, overrides(1))
   connect()
-  const known = (current: boolean) => [features, bot, override].map((frame) => settingOf(frame, current)?.held)
-  expect(known(true)).toEqual([undefined, undefined, undefined])
-  expect(known(false)).toMatchObject([
-    { disabledFeatures: ['voice'] },
-    { installed: true, permissions: 3 },
-    { deny: 1 },
+  const settings = () => [features, bot, override].map((frame) => settingOf(frame))
+  expect(settings()).toMatchObject([
+    { isFresh: false, held: { disabledFeatures: ['voice'] } },
+    { isFresh: false, held: { installed: true, permissions: 3 } },
+    { isFresh: false, held: { deny: 1 }, reads: [{ type: 'channel-overrides-req', ...TALK }] },
   ])
 
   hear({ type: 'community-list', communities: [{ ...withRole, bots: [] }] })
-  expect(known(true)).toMatchObject([{}, { installed: false }, undefined])
-  expect(takeSent().filter(({ type }) => type === 'channel-overrides-req')).toHaveLength(1)
+  expect(settings()).toMatchObject([
+    { isFresh: true },
+    { isFresh: true, held: { installed: false } },
+    { isFresh: false },
+  ])
   hear(overrides(2))
-  expect(settingOf(override, true)?.held).toEqual({ allow: 0, deny: 2 })
+  expect(settingOf(override)).toMatchObject({ isFresh: true, held: { allow: 0, deny: 2 } })
 
   hear({ type: 'community-upsert', community: { ...withRole, myPerms: { community: 0, channels: {} } } })
-  expect(settingOf(override, true)?.held).toBeNull()
+  expect(settingOf(override)).toMatchObject({ isFresh: true, held: null })
 })
 
 test('of a role, a channel and the features only what the person changed is written; a removed bot stays away', () => {
@@ -306,6 +308,18 @@ test('of a role, a channel and the features only what the person changed is writ
   expect(onDrop.mock.calls).toMatchObject([[[{ msg: changes[2] }]]])
 })
 
+test('adding a bot decides all of its rights, and whoever added it with others is told', () => {
+  const { hear, settingOf } = testCommunities()
+  const onDrop = vi.fn()
+  const outbox = new PlainOutbox({ settingOf, onDrop })
+  const withBots = (...bots: (typeof BOT)[]) => hear({ type: 'community-list', communities: [{ ...YARD, bots }] })
+  withBots()
+  outbox.send({ type: 'community-bot-install', communityId, botId: 'echo', permissions: PERM.VIEW }, () => false)
+  withBots({ ...BOT, permissions: PERM.VIEW | PERM.ADD_REACTIONS })
+  outbox.resend(() => true)
+  expect(onDrop.mock.calls).toMatchObject([[[{ lost: [expect.stringContaining('Add reactions')] }]]])
+})
+
 test('two changes of a channel’s permissions that waited both arrive, the second over the first', () => {
   const { hear, settingOf } = testCommunities()
   const myPerms = { community: PERM.MANAGE_ROLES, channels: {} }
@@ -320,6 +334,27 @@ test('two changes of a channel’s permissions that waited both arrive, the seco
   outbox.send(override(deny | PERM.POST), () => false)
   outbox.resend(write)
   expect(write.mock.calls.flat()).toMatchObject([override(PERM.VIEW), override(PERM.VIEW | PERM.POST)])
+})
+
+test.each([
+  ['goes if nobody moved any', false, ['a', 'b', 'c'], [1, 0]],
+  ['gives way to a newer one', false, ['a', 'c', 'b'], [0, 1]],
+  ['is known to have arrived, with voice channels between the others', true, ['b', 'a', 'c'], [0, 0]],
+])('an order of channels %s', (_, wasWritten, now, outcome) => {
+  const { hear, connect, settingOf } = testCommunities()
+  const [write, onDrop] = [vi.fn((_frame: ClientFrame) => true), vi.fn()]
+  const outbox = new PlainOutbox({ settingOf, onDrop })
+  const inOrder = ([first = '', second = '', third = '']: string[]): ServerFrame => {
+    const channels = [{ id: first }, { id: 'dock', kind: 'voice' as const }, { id: second }, { id: third }]
+    return { type: 'community-list', communities: [communityOf(communityId, { channels })] }
+  }
+  hear(inOrder(['a', 'b', 'c']))
+  outbox.send({ type: 'channel-reorder', communityId, orderedChannelIds: ['b', 'a', 'c', 'dock'] }, () => wasWritten)
+  outbox.socketLost()
+  connect()
+  hear(inOrder(now))
+  outbox.resend(write)
+  expect([write.mock.calls.length, onDrop.mock.calls.length]).toEqual(outcome)
 })
 
 test('a create and a join that are both pending each get their own community, whatever else is refused', () => {

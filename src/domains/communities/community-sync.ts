@@ -47,8 +47,8 @@ export function createCommunitySync(options: () => CommunitySyncOptions, environ
       slice.voice.set(null)
       slice.records.set(NO_RECORDS)
     },
-    settingOf: (frame: ClientFrame, current: boolean) => settingOf(slice, frame, current),
-    isDone: (frame: ClientFrame) => isDone(slice.records.get(), frame),
+    settingOf: (frame: ClientFrame) => settingOf(slice, frame),
+    isDone: (frame: ClientFrame) => isDone(slice, frame),
     messageOf: slice.chat.messageOf,
     restoreOutbox: slice.chat.pending.restore,
     outboxDropped: slice.chat.pending.dropped,

@@ -8,7 +8,7 @@ import { hasPerm, PERM } from '../../../shared/permissions.ts'
 import type { Parts, Setting } from '../../ground/gateway/revision.ts'
 import { CHANNEL_PERM_META, overrideOf } from './roles/overrides.ts'
 import { byRank, orderOf } from './roles/role-order.ts'
-import type { Communities, Records } from './types.ts'
+import type { Communities } from './types.ts'
 
 const BITS = Array.from({ length: 32 }, (_, at) => 2 ** at)
 /** These decide who may read. */
@@ -35,15 +35,19 @@ const LABELS = new Map([
 
 const rightsIn = (mask: unknown, value: unknown): Parts =>
   Object.fromEntries(BITS.filter((bit) => (Number(mask ?? 0) & bit) !== 0).map((bit) => [`right ${bit}`, value]))
+const ALL_OFF = Object.fromEntries(BITS.map((bit) => [`right ${bit}`, false]))
 const maskOf = (parts: Parts, value: unknown) =>
   BITS.filter((bit) => parts[`right ${bit}`] === value).reduce((mask, bit) => mask + bit, 0)
 
 const without = (parts: Parts, prefix: string): Parts =>
   Object.fromEntries(Object.entries(parts).filter(([part]) => !part.startsWith(prefix)))
 
-/** Of a role or a bot, each right is decided for itself. */
+/** Of a role or a bot, each right is decided for itself. Installing a bot decides them all. */
 const BY_RIGHT = {
-  split: ({ permissions, ...others }: SettingValues) => ({ ...others, ...rightsIn(permissions, true) }),
+  split: ({ permissions, ...others }: SettingValues) => ({
+    ...others,
+    ...(permissions !== undefined && { ...ALL_OFF, ...rightsIn(permissions, true) }),
+  }),
   join: (parts: Parts) => ({ ...without(parts, 'right '), permissions: maskOf(parts, true) }),
 }
 
@@ -98,7 +102,8 @@ function subjectIn(community: CommunityRecord | undefined, fields: SettingValues
   // Of an order, only what the frame names can be compared: others may have come since.
   const named = (ids: readonly string[], asked: unknown) =>
     ids.filter((id) => Array.isArray(asked) && asked.includes(id))
-  const channels = community.channels.toSorted((a, b) => a.position - b.position)
+  // The frame lists the text channels first, wherever voice channels stand between them.
+  const channels = community.channels.toSorted((a, b) => a.kind.localeCompare(b.kind) || a.position - b.position)
   const orders = {
     orderedRoleIds: named(orderOf(byRank(community.roles)), fields.orderedRoleIds),
     orderedChannelIds: named(
@@ -112,53 +117,56 @@ function subjectIn(community: CommunityRecord | undefined, fields: SettingValues
 }
 
 /** The setting that the frame changes. */
-export function settingOf(slice: Communities, frame: ClientFrame, current: boolean): Setting | undefined {
-  const { records, asks } = slice
-  const isKnown = asks.isListed || !current
+export function settingOf(slice: Communities, frame: ClientFrame): Setting | undefined {
+  const { communities, inviteInfoByCode } = slice.records.get()
+  const isFresh = slice.asks.isListed
   if (frame.type === 'community-invite-accept') {
-    const { communityId = '', name } = records.get().inviteInfoByCode[frame.code] ?? {}
-    const held = isKnown ? { joined: communityId in records.get().communities } : undefined
-    return { key: frame.code, sets: { joined: true }, held, labelOf: () => `Joining ${isolate(name ?? 'a community')}` }
+    const { communityId = '', name = 'a community' } = inviteInfoByCode[frame.code] ?? {}
+    const held = { joined: communityId in communities }
+    return { key: frame.code, sets: { joined: true }, held, isFresh, labelOf: () => `Joining ${isolate(name)}` }
   }
 
   const kind = SETTINGS[frame.type]
   if (!kind || !('communityId' in frame) || frame.communityId === undefined) return undefined
   const { type, communityId, roleId, channelId, botId, base, ...fields }: SettingValues = { ...frame }
-  const subject = subjectIn(records.get().communities[frame.communityId], { ...frame })
+  const subject = subjectIn(communities[frame.communityId], { ...frame })
   const sets = { ...fields, ...kind.sets }
-  // A bot that isn't installed has no rights to be decided one by one: changing one must not install it again.
+  // A bot that isn't installed has no rights to be decided one by one.
   const how = subject?.values.installed === false ? {} : kind
-  const held =
-    frame.type === 'channel-set-override'
-      ? overrideHeld(slice, frame, current)
-      : Object.fromEntries(Object.keys(sets).map((name) => [name, subject?.values[name]]))
+  const held = subject && Object.fromEntries(Object.keys(sets).map((name) => [name, subject.values[name]]))
   return {
     ...how,
     key: [communityId, roleId, channelId, botId].join(),
     sets,
-    held: isKnown && !subject ? null : isKnown ? held : undefined,
-    labelOf: (part) => `${LABELS.get(part) ?? 'Settings'}${subject ? ` (${isolate(subject.name)})` : ''}`,
+    held: held ?? null,
+    isFresh,
+    ...(held && frame.type === 'channel-set-override' && overrideHeld(slice, frame)),
+    labelOf(part) {
+      if (!subject && botId) return 'Bot' // not each of its rights
+      return `${LABELS.get(part) ?? 'Settings'}${subject ? ` (${isolate(subject.name)})` : ''}`
+    },
     isForReaders: (part) => READER_PARTS.includes(part),
   }
 }
 
-/** The server tells overrides only when it is asked, and only those who may manage roles. */
-function overrideHeld(slice: Communities, frame: ClientFrameOf<'channel-set-override'>, current: boolean) {
-  const { records, asks, options } = slice
-  const { communityId, channelId, roleId } = frame
+/** The server tells them only to those who may manage roles. */
+function overrideHeld(
+  { records, asks }: Communities,
+  { communityId, channelId, roleId }: ClientFrameOf<'channel-set-override'>,
+): Pick<Setting, 'held' | 'isFresh' | 'reads'> {
   const rights = records.get().communities[communityId]?.myPerms.community
-  if (asks.isListed && !hasPerm(rights, PERM.MANAGE_ROLES)) return null
+  if (asks.isListed && !hasPerm(rights, PERM.MANAGE_ROLES)) return { held: null, isFresh: true }
   const held = records.get().channelOverrides[channelId]
-  if (held && !(current && asks.staleOverrides.has(channelId))) return overrideOf(held, roleId)
-  if (current && !asks.overrides.isUnanswered(channelId)) {
-    asks.overrides.note(channelId)
-    options().send({ type: 'channel-overrides-req', communityId, channelId })
+  return {
+    held: held && overrideOf(held, roleId),
+    isFresh: asks.isListed && held !== undefined && !asks.staleOverrides.has(channelId),
+    reads: [{ type: 'channel-overrides-req', communityId, channelId }],
   }
-  return undefined
 }
 
 /** Whether what the frame asks for is already so. */
-export function isDone({ communities, inviteInfoByCode }: Records, frame: ClientFrame): boolean {
+export function isDone({ records, asks }: Communities, frame: ClientFrame): boolean {
+  const { communities, communityRosters, inviteInfoByCode } = records.get()
   const community = 'communityId' in frame && frame.communityId ? communities[frame.communityId] : undefined
   switch (frame.type) {
     case 'community-invite-accept':
@@ -167,6 +175,10 @@ export function isDone({ communities, inviteInfoByCode }: Records, frame: Client
       return !community
     case 'community-transfer-owner':
       return community?.ownerId === frame.userId
+    case 'community-remove-member': {
+      const roster = asks.staleRosters.has(frame.communityId) ? undefined : communityRosters[frame.communityId]
+      return roster !== undefined && !(frame.userId in roster)
+    }
     case 'community-role-delete':
       return !community?.roles.some(({ id }) => id === frame.roleId)
     case 'channel-delete':

@@ -26,11 +26,16 @@ export function createConversationSync(options: () => ConversationSyncOptions) {
     setConvoMute: (convoId, mutedUntil) => options().send({ type: 'conversation-mute', convoId, mutedUntil }),
   }
 
-  function muteSetting(frame: ClientFrame, current: boolean): Setting | undefined {
+  function muteSetting(frame: ClientFrame): Setting | undefined {
     if (frame.type !== 'conversation-mute') return undefined
     const { mutedUntil = 0, setAt } = mutes.get(frame.convoId) ?? {}
-    const held = current && !isListed ? undefined : { mutedUntil, setAt }
-    return { key: `mute ${frame.convoId}`, sets: { mutedUntil: frame.mutedUntil }, held, labelOf: () => 'Mute' }
+    return {
+      key: `mute ${frame.convoId}`,
+      sets: { mutedUntil: frame.mutedUntil },
+      held: { mutedUntil, setAt },
+      isFresh: isListed,
+      labelOf: () => 'Mute',
+    }
   }
 
   function handle(frame: ServerFrame) {

@@ -128,8 +128,7 @@ export function createFriendSync(options: () => FriendSyncOptions, clock: Clock)
     state,
     actions,
     handle,
-    settingOf: (frame: ClientFrame, current: boolean) =>
-      ownSetting(self, frame) ?? blockSetting(current && !isListed ? undefined : state.get(), frame),
+    settingOf: (frame: ClientFrame) => ownSetting(self, frame) ?? blockSetting(state.get(), isListed, frame),
     isDone: (frame: ClientFrame, refusal: string) => isDone(state.get(), frame, refusal),
     reset() {
       self = undefined

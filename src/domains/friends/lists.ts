@@ -78,14 +78,15 @@ export function isDone({ friends, incoming, outgoing }: FriendsState, frame: Cli
   }
 }
 
-/** Blocking someone, or no longer: undefined for any other frame. `lists` are undefined while they aren't known. */
-export function blockSetting(lists: FriendsState | undefined, frame: ClientFrame): Setting | undefined {
+/** Blocking someone, or no longer: undefined for any other frame. */
+export function blockSetting({ blocked }: FriendsState, isFresh: boolean, frame: ClientFrame): Setting | undefined {
   if (frame.type !== 'block-user' && frame.type !== 'unblock-user') return undefined
   const { userId } = frame
   return {
     key: `blocked ${userId}`,
     sets: { blocked: frame.type === 'block-user' },
-    held: lists && { blocked: lists.blocked.some((person) => person.userId === userId) },
+    held: { blocked: blocked.some((person) => person.userId === userId) },
+    isFresh,
     labelOf: () => 'Whom you block',
   }
 }

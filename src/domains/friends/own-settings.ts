@@ -49,5 +49,5 @@ export function ownSetting(self: UserRecord | undefined, frame: ClientFrame): Se
   const own = ownValues(self ?? NOBODY, frame)
   if (!own) return undefined
   const [label, sets, held] = own
-  return { key: frame.type, sets, held: self && held, labelOf: () => label }
+  return { key: frame.type, sets, held: self && held, isFresh: self !== undefined, labelOf: () => label }
 }

@@ -1,6 +1,5 @@
 import { useConnectionApi } from '../../ground/gateway/connection-context.ts'
-import { NO_ANSWER, type NonceWrite, type NonceWriteOptions } from '../../ground/gateway/writes.ts'
-import { useNonceWrite } from '../communities/index.ts'
+import { NO_ANSWER, type NonceWrite, type NonceWriteOptions, useNonceWrite } from '../communities/index.ts'
 import type { TimeRead } from './freshness.ts'
 import { useTimeApi } from './sync.ts'
 

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { systemClock } from '../../../shared/clock.ts'
-import { SCHEDULE_LOAD_TIMEOUT_MS } from '../../ground/gateway/load-timeout.ts'
 import { useStable } from '../../ground/state/latest.ts'
+import { SCHEDULE_LOAD_TIMEOUT_MS } from '../../ground/state/load-timeout.ts'
 import { useOnce } from '../../ground/state/store.ts'
 import type { PreviewType } from './previews.ts'
 import type { TimeFrame } from './state.ts'

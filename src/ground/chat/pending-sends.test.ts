@@ -21,6 +21,7 @@ function setUp(kind: SendKind = 'group-send') {
   const link = {
     send: vi.fn((_frame: ClientFrame) => true),
     forgetSend: vi.fn(),
+    onShutOut: vi.fn(),
     isLive: () => line.live,
     lastInboundAt: () => Math.min(clock.monotonic(), line.silentSince),
   }
@@ -143,6 +144,16 @@ test('a final refusal can only be discarded, and only a failed send can', () => 
   expect(link.send).toHaveBeenCalledTimes(2)
   expect(link.forgetSend.mock.calls).toEqual([[refused]])
   expect(states()).toEqual(['sending'])
+})
+
+test('words refused because their conversation is closed are told also when no row is left to show it', () => {
+  const { link, sends, write } = setUp()
+  const [tooFast, shutOut] = [write(), write()]
+  sends.prune(() => false)
+  sends.onRejected(tooFast, 'throttled')
+  expect(link.onShutOut).not.toHaveBeenCalled()
+  sends.onRejected(shutOut, 'not-member')
+  expect(link.onShutOut).toHaveBeenCalledOnce()
 })
 
 test('stored and dropped sends get one row each, in the order they were written', () => {

@@ -1,11 +1,11 @@
 import type { Clock } from '../../../shared/clock.ts'
-import type { ChatMessage } from '../../../shared/frames/index.ts'
+import type { ChatMessage, ChatRejectReason, DmRejectReason } from '../../../shared/frames/index.ts'
 import type { OutboxEntry } from '../../../shared/outbox.ts'
-import { mintSendNonce } from '../gateway/nonce.ts'
 import { nextStamp } from '../gateway/outbox-policy.ts'
 import type { Send } from '../gateway/slice.ts'
 import { createStore } from '../state/store.ts'
 import { type HistoryPage, isNewestPage, type Messages, newestTs } from './history.ts'
+import { mintSendNonce } from './nonce.ts'
 import {
   changeList,
   changeLists,
@@ -37,6 +37,8 @@ export interface SendLink {
   lastInboundAt(): number | null
   /** Keeps a discarded send from being written again after a reconnect. */
   forgetSend(nonce: string): void
+  /** A message was refused because its conversation is closed to the person, so no thread may be left to show it. */
+  onShutOut?(): void
 }
 
 export interface ChatEnvironment {
@@ -45,6 +47,7 @@ export interface ChatEnvironment {
 }
 
 const NONCE_PREFIXES = { 'dm-send': '', 'group-send': 'g', 'channel-send': 'c' } satisfies Record<SendKind, string>
+const SHUT_OUT: readonly string[] = ['not-friends', 'not-member'] satisfies (DmRejectReason | ChatRejectReason)[]
 const NO_ROWS: PendingRows = {}
 
 /** The sends of one kind, each shown as a row from the moment it is made until the thread shows its message. */
@@ -121,7 +124,10 @@ export function createPendingSends(kind: SendKind, link: () => SendLink, { clock
       const row = findPending(rows.get(), key, clientNonce)
       if (row) rows.set(parked ? withEcho(rows.get(), row.nonce, id, ts) : withoutRow(rows.get(), row))
     },
-    onRejected: (nonce: string | undefined, reason: string) => rows.set(withFailure(rows.get(), nonce, reason)),
+    onRejected(nonce: string | undefined, reason: string) {
+      rows.set(withFailure(rows.get(), nonce, reason))
+      if (SHUT_OUT.includes(reason)) link().onShutOut?.()
+    },
     /** `merged`: the conversation's messages with `page` in them. */
     onHistory(key: string, merged: Messages, page: HistoryPage) {
       const newest = isNewestPage(page) ? newestTs(page.messages) : null

@@ -16,8 +16,11 @@ const bodies = (entries: readonly OutboxEntry[]) => entries.map(({ msg }) => ('b
 function connecting() {
   const net = testNetwork()
   const seen = { stored: [] as readonly OutboxEntry[], dropped: [] as OutboxEntry[], frames: [] as ServerFrame[] }
-  const store = { save: (entries: readonly OutboxEntry[]) => Object.assign(seen, { stored: entries }) }
-  const client = new GatewayClient('wss://gateway.test', store, (entries) => seen.dropped.push(...entries), net)
+  const outboxHost = {
+    save: (entries: readonly OutboxEntry[]) => Object.assign(seen, { stored: entries }),
+    onDrop: (entries: readonly OutboxEntry[]) => seen.dropped.push(...entries),
+  }
+  const client = new GatewayClient('wss://gateway.test', outboxHost, net)
   const onClose = vi.fn()
   client.onMessage = (frame) => seen.frames.push(frame)
   client.onClose = onClose
@@ -255,7 +258,7 @@ describe('reconnecting', () => {
     const openSocket = vi.fn(() => {
       throw new SyntaxError('bad address')
     })
-    new GatewayClient('nonsense', undefined, undefined, { clock, openSocket }).connect()
+    new GatewayClient('nonsense', {}, { clock, openSocket }).connect()
     clock.advance(7000)
     expect(openSocket).toHaveBeenCalledTimes(4)
   })
@@ -337,7 +340,7 @@ describe('the probe', () => {
     const { client, onClose, untilNextSocket, authenticate } = connecting()
     authenticate(800)
     client.verifyLiveness()
-    expect([client.srttMs(), untilNextSocket()]).toEqual([800, 3600])
+    expect(untilNextSocket()).toBe(3600)
     expect(onClose).toHaveBeenCalledOnce()
   })
 

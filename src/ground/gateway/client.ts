@@ -1,16 +1,15 @@
 import type { ClientFrame, HelloFrame, ServerFrame } from '../../../shared/frames/index.ts'
 import { MAX_FRAME_BYTES } from '../../../shared/limits.ts'
 import type { OutboxEntry } from '../../../shared/outbox.ts'
+import { SCHEDULE_LOAD_TIMEOUT_MS } from '../state/load-timeout.ts'
 import { steadyTime } from '../state/sleep.ts'
 import { Deadline } from './deadline.ts'
 import { fitsFrameCap, tooLongRefusal } from './frame-cap.ts'
 import { CLAIM_BOUND_TYPES, EPHEMERAL_TYPES, fateOf, PRE_AUTH_TYPES } from './frame-fates.ts'
 import { guarded } from './guarded.ts'
 import { GatewayLink } from './liveness.ts'
-import { SCHEDULE_LOAD_TIMEOUT_MS } from './load-timeout.ts'
-import { type OnOutboxDrop, type OutboxStore, PlainOutbox } from './plain-outbox.ts'
+import { type OutboxHost, PlainOutbox } from './plain-outbox.ts'
 import { RepeatedReads } from './repeated-reads.ts'
-import type { SettingOf } from './revision.ts'
 import { type GatewayEnvironment, SYSTEM_ENVIRONMENT } from './socket.ts'
 
 /**
@@ -22,8 +21,6 @@ export class GatewayClient {
   /** A frame from the server, or a refusal of our own in the server's shape. */
   onMessage = (_frame: ServerFrame): void => {}
   onClose = (): void => {}
-  onUnconfirmed = (_what: string): void => {}
-  settingOf: SettingOf = () => undefined
 
   readonly outbox: PlainOutbox
   readonly repeatedReads = new RepeatedReads()
@@ -35,12 +32,7 @@ export class GatewayClient {
   /** Without an account nothing is queued: it would be replayed as whoever signs in next. */
   private noAccount = false
 
-  constructor(
-    url: string,
-    outboxStore?: OutboxStore,
-    onOutboxDrop?: OnOutboxDrop,
-    environment: GatewayEnvironment = SYSTEM_ENVIRONMENT,
-  ) {
+  constructor(url: string, outboxHost: OutboxHost = {}, environment: GatewayEnvironment = SYSTEM_ENVIRONMENT) {
     const { clock } = environment
     this.news = new Deadline({
       clock,
@@ -48,13 +40,11 @@ export class GatewayClient {
       onExpired: () => this.replay({ isLast: this.wasAsked() }),
     })
     this.outbox = new PlainOutbox({
-      save: (entries) => outboxStore?.save(entries),
-      onDrop: onOutboxDrop,
+      ...outboxHost,
       now: () => clock.now(),
       steadyNow: steadyTime(clock),
       watchDelivery: () => this.link.watchDelivery(),
-      onUnconfirmed: (what) => this.onUnconfirmed(what),
-      settingOf: (...asked) => this.settingOf(...asked),
+      ask: (frame) => this.send(frame),
     })
     this.link = new GatewayLink(url, environment, {
       onOpen: () => this.onOpen(),
@@ -86,7 +76,7 @@ export class GatewayClient {
     const text = this.frameFor(frame)
     if (text === null) return false
     if (fateOf(frame).isRead) this.repeatedReads.noteRead(frame)
-    this.outbox.dropLeaveSupersededBy(frame)
+    this.outbox.dropSupersededTeardown(frame)
     const mayWrite = this.mayWrite(frame.type)
     if (!mayWrite && (this.noAccount || EPHEMERAL_TYPES.has(frame.type))) return false
     const written = this.outbox.send(frame, (due) => mayWrite && this.write(due === frame ? text : this.frameFor(due)))
@@ -122,10 +112,6 @@ export class GatewayClient {
   /** In monotonic time; 0 before the first frame. */
   lastInboundAt(): number {
     return this.link.lastInbound
-  }
-
-  srttMs(): number | null {
-    return this.link.rtt.srttMs
   }
 
   /** Returns the entries that now wait in the queue. */

@@ -1,22 +1,14 @@
-import type { ChatMessage, ClientFrame, ServerFrame, UserRecord } from '../../../shared/frames/index.ts'
-import type { OutboxEntry } from '../../../shared/outbox.ts'
+import type { ServerFrame, UserRecord } from '../../../shared/frames/index.ts'
 import type { GatewayAdapter } from './adapter.ts'
 import type { SecretCapabilities } from './hello.ts'
-import type { SettingOf } from './revision.ts'
+import type { Slice } from './slice.ts'
 
 export type SignOutReason = 'expired' | 'revoked' | 'auth-failed'
 
-/** The domain slices, as far as the connection knows them. */
-export interface GatewaySyncs {
+/** The domain slices as one. */
+export interface GatewaySyncs extends Omit<Slice<unknown>, 'api' | 'handle' | 'reset'> {
   handlers: readonly ((frame: ServerFrame) => void)[]
   resets: readonly (() => void)[]
-  restoreOutbox(entries: readonly OutboxEntry[]): void
-  outboxDropped(entries: readonly OutboxEntry[]): void
-  settingOf?: SettingOf
-  /** Whether `refusal` says that what the frame asks for is already so. */
-  isDone?(frame: ClientFrame, refusal: string): boolean
-  /** The message as it is held here, if it is. */
-  messageOf?(messageId: string): ChatMessage | undefined
   secretCapabilities(): SecretCapabilities
 }
 

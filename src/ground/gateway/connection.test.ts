@@ -4,7 +4,7 @@ import type { OutboxEntry } from '../../../shared/outbox.ts'
 import type { GatewayAdapter } from './adapter.ts'
 import { createGatewayChannel } from './channel.ts'
 import { createGatewayConnection } from './connection.ts'
-import { countDroppedActions, OUTBOX_TTL_MS } from './outbox-policy.ts'
+import { OUTBOX_TTL_MS } from './outbox-policy.ts'
 import { testNetwork } from './test-network.ts'
 
 const URL = 'wss://gateway.test'
@@ -207,7 +207,7 @@ describe('what else a person does', () => {
     { type: 'dm-edit', messageId: 'm1', newBody: 'new' },
     { type: 'group-delete', groupId: 'g', messageId: 'm1' },
     { type: 'friend-respond', userId: 'bob', accept: true },
-    { type: 'community-event-rsvp', ...inCompany, eventId: 'e1', rsvp: 'yes' },
+    { type: 'community-invite-revoke', ...inCompany, code: 'c1' },
     { type: 'leave-request-decide', ...inCompany, requestId: 'r1', approve: true },
     { type: 'sick-report', ...inCompany, fromDay: '2026-03-02' },
   ])(
@@ -294,13 +294,13 @@ describe('what else a person does', () => {
 
   test('what waits for news of a setting is given ten seconds of a live connection, all together', async () => {
     const run = launch()
-    const yard = { held: { name: 'Yard' } as object | undefined }
+    const yard = { held: { name: 'Yard' }, isFresh: true }
     const settingOf = ({ type }: ClientFrame) =>
       type === 'community-update' ? { key: 'yard', sets: { name: 'Dock' }, ...yard } : undefined
     Object.assign(run.host.syncs, { settingOf })
     run.channel.send({ type: 'community-update', ...inCompany, name: 'Dock' })
     run.channel.send({ type: 'channel-delete', ...inCompany, channelId: 'old' })
-    yard.held = undefined
+    yard.isFresh = false
     await run.signIn()
     run.clock.advance(10_000) // in which nothing is heard
     await run.pong().then(run.pong).then(run.pong)
@@ -308,7 +308,7 @@ describe('what else a person does', () => {
     expect([run.latest().sentTypes().includes('channel-delete'), run.seen.dropped]).toEqual([false, []])
     run.clock.advance(1)
     expect(run.latest().sentTypes()).toContain('channel-delete')
-    expect(countDroppedActions(run.seen.dropped)).toMatchObject({ settings: ['name'], others: 0 })
+    expect(run.seen.dropped).toMatchObject([{ lost: ['name'] }])
   })
 
   const refusal = (type: string, ref: string) => ({ type: 'community-error', error: 'No.', for: type, ref })

@@ -14,6 +14,7 @@ import type { ConnectionHost, SignOutReason } from './connection-host.ts'
 import { guarded, guardedAnswer } from './guarded.ts'
 import { helloFrame } from './hello.ts'
 import { readStoredOutbox } from './outbox-policy.ts'
+import type { OutboxHost } from './plain-outbox.ts'
 import type { GatewayEnvironment } from './socket.ts'
 
 const TOKEN_RETRY_MS = 2000
@@ -61,12 +62,15 @@ export class Epoch {
 
   constructor(serverUrl: string, owner: EpochOwner) {
     const { environment } = owner
-    const { outbox } = owner.host().adapter
     this.serverUrl = serverUrl
     this.owner = owner
-    this.client = new GatewayClient(serverUrl, outbox, (entries) => this.reportDropped(entries), environment)
-    this.client.settingOf = (...asked) => this.host.syncs.settingOf?.(...asked)
-    this.client.onUnconfirmed = (what) => guarded('telling what is unconfirmed', () => this.host.onUnconfirmed?.(what))
+    const outboxHost: OutboxHost = {
+      save: (entries) => this.host.adapter.outbox?.save(entries),
+      onDrop: (entries) => this.reportDropped(entries),
+      onUnconfirmed: (what) => guarded('telling what is unconfirmed', () => this.host.onUnconfirmed?.(what)),
+      settingOf: (...asked) => this.host.syncs.settingOf?.(...asked),
+    }
+    this.client = new GatewayClient(serverUrl, outboxHost, environment)
     this.client.onOpen = () => void this.sayHello(this.client.watchSocket())
     this.client.onMessage = (frame) => this.receive(frame)
     this.client.onClose = () => {
@@ -108,12 +112,12 @@ export class Epoch {
     const adopted = this.client.restoreOutbox(readStoredOutbox(stored ?? []))
     this.client.outbox.setPersistReady()
     if (adopted.length === 0) return
-    guarded('showing the stored queue', () => this.host.syncs.restoreOutbox(adopted))
+    guarded('showing the stored queue', () => this.host.syncs.restoreOutbox?.(adopted))
     if (this.client.isLive) this.client.flushOutbox()
   }
 
   private reportDropped(entries: readonly OutboxEntry[]): void {
-    guarded('marking dropped sends', () => this.host.syncs.outboxDropped(entries))
+    guarded('marking dropped sends', () => this.host.syncs.outboxDropped?.(entries))
     guarded('reporting dropped frames', () => this.host.adapter.onOutboxDrop?.(entries))
   }
 

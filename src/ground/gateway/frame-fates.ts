@@ -196,8 +196,8 @@ const FATES: Readonly<Record<ClientFrame['type'] | UnsentType, Fate>> = {
   'community-event-create': added('an event'),
   'community-event-update': setting('an event'),
   'community-event-delete': deletion,
-  'community-event-rsvp': untilRead,
-  'community-event-invite': untilRead,
+  'community-event-rsvp': setting('your answer to an event'),
+  'community-event-invite': decided('changed whom you invited'),
   'community-event-join': live,
 
   // Calls

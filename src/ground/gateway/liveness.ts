@@ -46,7 +46,7 @@ interface LinkEvents {
 
 /** A chain of sockets to one address, one at a time: notices when the current one is dead or stuck, and replaces it. */
 export class GatewayLink {
-  readonly rtt = new RttEstimator()
+  private readonly rtt = new RttEstimator()
   /** When the last frame arrived on any socket, in monotonic time; 0 before the first. */
   lastInbound = 0
 

@@ -3,7 +3,7 @@ import { queuedFrame } from '../../../shared/frames/queued.ts'
 import { flag, optional, orElse, recordOf, time, UNSOUND } from '../../../shared/frames/readers.ts'
 import { isRecord } from '../../../shared/json.ts'
 import type { OutboxEntry } from '../../../shared/outbox.ts'
-import { type ActionKind, DEDUPE_ON_FLUSH_TYPES, fateOf } from './frame-fates.ts'
+import { DEDUPE_ON_FLUSH_TYPES, fateOf } from './frame-fates.ts'
 
 const MAX_OUTBOX = 50
 export const OUTBOX_TTL_MS = 24 * 60 * 60_000
@@ -48,13 +48,14 @@ export function splitExpiredOutbox(entries: readonly OutboxEntry[], now: number,
 export const expiredHeld = (entries: readonly OutboxEntry[], now: number): OutboxEntry[] =>
   entries.filter(({ queuedAt }) => now - queuedAt >= OUTBOX_TTL_MS)
 
-export function dropSupersededTeardown(entries: readonly OutboxEntry[], join: ClientFrame): readonly OutboxEntry[] {
-  const rule = SUPERSEDED_TEARDOWN.find((candidate) => candidate.join === join.type)
-  if (!rule) return entries
-  const target = fieldsOf(join)[rule.target]
-  const kept = entries.filter(({ msg }) => msg.type !== rule.leave || fieldsOf(msg)[rule.target] !== target)
-  return kept.length === entries.length ? entries : kept
-}
+/** Whether `older` is the leave that this join supersedes. */
+export const isSupersededTeardown = (older: ClientFrame, join: ClientFrame): boolean =>
+  SUPERSEDED_TEARDOWN.some(
+    (rule) =>
+      rule.join === join.type &&
+      rule.leave === older.type &&
+      fieldsOf(older)[rule.target] === fieldsOf(join)[rule.target],
+  )
 
 /** Equal for frames that ask the same. Fields that are `undefined` don't count: they wouldn't survive being stored. */
 function requestKey(frame: ClientFrame): string {
@@ -95,29 +96,4 @@ export function dedupeOutbox(entries: readonly OutboxEntry[]) {
   const kept: OutboxEntry[] = []
   for (const entry of entries) if (!isQueuedOnce(kept, entry.msg)) kept.push(entry)
   return { kept, collapsed: entries.length - kept.length }
-}
-
-export interface DroppedActions extends Record<ActionKind, number> {
-  /** The names of the settings, or of their parts, that weren't changed. */
-  settings: readonly string[]
-}
-
-/** What the person did that will never reach the server. Lost reads and read marks aren't counted. */
-export function countDroppedActions(entries: readonly OutboxEntry[]): DroppedActions {
-  const counts = {
-    messages: 0,
-    edits: 0,
-    deletions: 0,
-    reports: 0,
-    leaveRequests: 0,
-    hoursRequests: 0,
-    sickReports: 0,
-    decisions: 0,
-    others: 0,
-  }
-  for (const { msg, lost } of entries) {
-    const { action } = fateOf(msg)
-    if (action && !lost) counts[action] += 1
-  }
-  return { ...counts, settings: [...new Set(entries.flatMap(({ lost = [] }) => lost))] }
 }

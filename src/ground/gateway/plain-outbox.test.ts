@@ -36,12 +36,13 @@ function start(
   const settingOf: SettingOf = (frame) => {
     if (frame.type === 'community-role-update') {
       const { type, communityId, roleId, ...sets } = frame
-      return { key: roleId, held: held.role, sets }
+      return { key: roleId, held: held.role, isFresh: held.role !== undefined, sets }
     }
     if (frame.type === 'conversation-mute')
-      return { key: 'mute', held: { mutedUntil: 0 }, sets: { mutedUntil: frame.mutedUntil } }
+      return { key: 'mute', held: { mutedUntil: 0 }, isFresh: true, sets: { mutedUntil: frame.mutedUntil } }
     if (frame.type !== 'channel-set-override') return undefined
-    return { key: 'plans', held: held.plans, sets: { deny: frame.deny }, isForReaders: () => true }
+    const isFresh = held.plans !== undefined
+    return { key: 'plans', held: held.plans, isFresh, sets: { deny: frame.deny }, isForReaders: () => true }
   }
   const outbox = new PlainOutbox({
     settingOf,
@@ -144,6 +145,15 @@ describe('a setting', () => {
     expect(run.connect()).toEqual([mute(9), mute(0)])
   })
 
+  test('that is put back before it could go gives way to what others made of it since', () => {
+    const held = { role: before }
+    const run = start(held)
+    run.send(role({ name: 'Hands' }))
+    run.send(role({ name: 'Crew' }))
+    held.role = { name: 'Hands', color: 'red' }
+    expect([run.connect(), run.lost]).toEqual([[], [['name']]])
+  })
+
   test('that is put back before it could go never goes', () => {
     const run = start({ role: before })
     run.send(role({ name: 'Hands', color: 'blue' }))
@@ -202,5 +212,19 @@ describe('who may read', () => {
       true,
       expect.arrayContaining(['channel-send']),
     ])
+  })
+
+  test('when a change of it is refused because someone else has done the same, the words behind it go', () => {
+    const run = start({})
+    run.connect()
+    run.send({ type: 'community-remove-member', ...yard, userId: 'bea' })
+    run.send(words('plans'))
+    run.outbox.onRefused(
+      ({ type }) => type === 'community-remove-member',
+      () => true,
+    )
+    run.wire.length = 0
+    run.isRead = true
+    expect([run.connect(), run.lost]).toEqual([[words('plans')], []])
   })
 })

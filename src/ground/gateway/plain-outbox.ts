@@ -1,19 +1,24 @@
+// What a person does stands in one stored list, in its order, until the server is known to have read it.
+// An entry waits there while no connection can carry it, and again when its socket dies; `frame-fates.ts` says what is
+// never written twice. A setting waits as what the person changed of it, and goes only if the server still holds what this
+// device last heard, or has written itself: see `revision.ts`. Until it can go, what was done later in its community waits
+// behind it, and words wait until a change of who may read them has arrived. Whatever is given up is told.
 import type { ChatMessage, ClientFrame, ClientFrameOf, ServerFrame } from '../../../shared/frames/index.ts'
 import type { OutboxEntry, SettingValues } from '../../../shared/outbox.ts'
 import { EPHEMERAL_TYPES, fateOf } from './frame-fates.ts'
 import { guarded } from './guarded.ts'
 import {
   dedupeOutbox,
-  dropSupersededTeardown,
   expiredHeld,
   isMeantFor,
   isQueuedOnce,
+  isSupersededTeardown,
   nextStamp,
   replaces,
   splitExpiredOutbox,
   splitOverflow,
 } from './outbox-policy.ts'
-import { type Change, changeIn, revised, type SettingOf, stepsOf, withBase } from './revision.ts'
+import { type Change, changeIn, revised, type SettingOf, stepsOf, valueKeys, withBase } from './revision.ts'
 import type { Send } from './slice.ts'
 
 export interface OutboxStore {
@@ -31,17 +36,23 @@ interface Item {
   isRepeat?: boolean
 }
 
-interface PlainOutboxOptions {
+/** What the outbox needs of the page. */
+export interface OutboxHost {
   save?: OutboxStore['save']
   onDrop?: OnOutboxDrop
+  /** This was written to a socket which then died, and must not be written again. It may have arrived. */
+  onUnconfirmed?(what: string): void
+  settingOf?: SettingOf
+}
+
+interface PlainOutboxOptions extends OutboxHost {
   now?(): number
   /** See `steadyTime`. */
   steadyNow?(): number
   /** Returns a test of whether the server has read everything that was written up to this call. */
   watchDelivery?(): () => boolean
-  /** This was written to a socket which then died, and must not be written again. It may have arrived. */
-  onUnconfirmed?(what: string): void
-  settingOf?: SettingOf
+  /** Sends a read of what a setting has to be compared with. */
+  ask?: Send
 }
 
 const isMessage = (frame: ClientFrame): frame is ClientFrameOf<'dm-send' | 'group-send' | 'channel-send'> =>
@@ -84,10 +95,7 @@ const isWaiting = ({ isRead }: Item) => isRead === undefined
 
 const oldestFirst = (items: readonly Item[]) => items.toSorted((a, b) => a.entry.queuedAt - b.entry.queuedAt)
 
-/**
- * The one list of what the person did, in its order, and of the reads that wait. An entry waits until it can be written,
- * and stays until the server has answered it or is known to have read it. When its socket dies, it waits again.
- */
+/** The reads that wait for a connection stand in it too. */
 export class PlainOutbox {
   private readonly options: PlainOutboxOptions
   private readonly settingOf: SettingOf
@@ -96,10 +104,14 @@ export class PlainOutbox {
   private persistReady = false
   private dirty = false
   private closed = false
+  /** The reads that this socket has carried for the settings that wait. */
+  private asked = new Set<string>()
+  /** What was written of settings since one last waited. */
+  private written = new Set<string>()
 
   constructor(options: PlainOutboxOptions = {}) {
     this.options = options
-    this.settingOf = (...asked) => options.settingOf?.(...asked)
+    this.settingOf = options.settingOf ?? (() => undefined)
   }
 
   /** How many wait to be written. */
@@ -109,16 +121,16 @@ export class PlainOutbox {
 
   /** How many messages went to a socket and have no answer. */
   get unackedCount(): number {
-    return this.items.filter(({ entry }) => entry.written && isMessage(entry.msg)).length
+    return this.entries.filter(({ msg, written }) => written && isMessage(msg)).length
   }
 
   /** Whether something that the person did may not have reached the server yet. */
   get holdsActions(): boolean {
-    return this.items.some(({ entry }) => fateOf(entry.msg).action !== undefined)
+    return this.entries.some(({ msg }) => fateOf(msg).action !== undefined)
   }
 
   has(nonce: string): boolean {
-    return this.items.some(({ entry }) => plainSendNonce(entry.msg) === nonce)
+    return this.entries.some(({ msg }) => plainSendNonce(msg) === nonce)
   }
 
   /** Returns whether the frame was written just now. Otherwise it waits, if it still means something later. */
@@ -138,10 +150,10 @@ export class PlainOutbox {
   /** Writes what waits and may go now, in its order. `isLast`: what the server hasn't told by now, it won't tell. */
   resend(write: Send, isLast = false): void {
     if (this.closed || this.size === 0) return
+    this.askForSettings()
     const waiting = this.waitingEntries()
     this.giveUp(expiredHeld(waiting, this.options.steadyNow?.() ?? this.now()))
     const { kept, collapsed } = dedupeOutbox(this.waitingEntries())
-    for (const { msg, before } of kept) if (before) this.settingOf(msg, true) // asks for all that is missing, at once
 
     let count = 0
     for (const item of this.items) {
@@ -163,6 +175,7 @@ export class PlainOutbox {
   restore(stored: readonly OutboxEntry[]): OutboxEntry[] {
     const { kept, dropped } = splitExpiredOutbox(stored, this.now())
     this.items = oldestFirst([...this.items, ...stored.map((entry) => ({ entry }))])
+    for (const entry of stored) if (entry.written) this.noteWritten(entry)
     this.giveUp(dropped)
     this.dropUnconfirmed()
     this.trimToCap()
@@ -186,23 +199,28 @@ export class PlainOutbox {
     this.settle(({ isRead }) => isRead?.() === true)
   }
 
-  /** The server refuses what `isMeant`. Returns whether that was written again and `isDone`, so that nobody need hear. */
+  /**
+   * The server refuses what `isMeant`. Returns whether that was written again and `isDone`, so that nobody need hear.
+   * Words that were written behind it stay here, unless it is done.
+   */
   onRefused(isMeant: (frame: ClientFrame) => boolean, isDone: (frame: ClientFrame) => boolean): boolean {
     const refused = this.items.filter((item) => !isWaiting(item) && isMeant(item.entry.msg))
-    const repeat = refused.find(({ entry, isRepeat }) => isRepeat && isDone(entry.msg))
+    const done = refused.filter(({ entry }) => isDone(entry.msg))
+    const repeat = done.find(({ isRepeat }) => isRepeat)
     if (repeat) this.settle((item) => item === repeat)
-    else if (refused[0]) this.dropWordsBehind(refused[0].entry)
+    else if (refused[0] && done.length === 0) this.dropWordsBehind(refused[0].entry)
     return repeat !== undefined
   }
 
   /** The edit to write again when the server refuses the last one over `held`, which are own words of a lost answer. */
   editOverOwn({ id, body, editedAt = 0 }: ChatMessage): ClientFrame | undefined {
-    const edit = this.items.find(({ entry: { msg } }) => isEdit(msg) && msg.messageId === id)?.entry
+    const edit = this.entries.find(({ msg }) => isEdit(msg) && msg.messageId === id)
     if (!edit || !isEdit(edit.msg) || editedAt <= (edit.msg.baseEditedAt ?? 0)) return undefined
     return edit.before?.some(({ newBody }) => newBody === body) ? { ...edit.msg, baseEditedAt: editedAt } : undefined
   }
 
   socketLost(): void {
+    this.asked.clear()
     this.items = this.items.map(({ entry }) => ({ entry }))
     this.dropUnconfirmed()
   }
@@ -211,10 +229,8 @@ export class PlainOutbox {
     this.settle(({ entry }) => plainSendNonce(entry.msg) === nonce)
   }
 
-  dropLeaveSupersededBy(frame: ClientFrame): void {
-    const waiting = this.waitingEntries()
-    const kept = dropSupersededTeardown(waiting, frame)
-    if (kept !== waiting) this.settle((item) => isWaiting(item) && !kept.includes(item.entry))
+  dropSupersededTeardown(join: ClientFrame): void {
+    this.settle((item) => isWaiting(item) && isSupersededTeardown(item.entry.msg, join))
   }
 
   setPersistReady(): void {
@@ -225,10 +241,10 @@ export class PlainOutbox {
   /** At a sign-out, so that nothing is replayed as whoever signs in next. */
   clear(): void {
     if (this.closed) return
-    const held = this.items.map(({ entry }) => entry)
+    const { entries } = this
     this.items = []
     this.writeHost()
-    this.report(held)
+    this.report(entries)
   }
 
   /** The store keeps its copy for the next run. */
@@ -241,32 +257,50 @@ export class PlainOutbox {
     return this.options.now?.() ?? Date.now()
   }
 
+  private get entries(): OutboxEntry[] {
+    return this.items.map(({ entry }) => entry)
+  }
+
   private waitingEntries(): OutboxEntry[] {
     return this.items.filter(isWaiting).map(({ entry }) => entry)
   }
 
   private entryFor(frame: ClientFrame): OutboxEntry {
     const nonce = plainSendNonce(frame)
-    const earlier = this.items.find(({ entry }) => nonce !== null && plainSendNonce(entry.msg) === nonce)?.entry
-    const held = this.items.map(({ entry }) => entry)
-    const queuedAt = earlier?.queuedAt ?? nextStamp(held, this.now())
+    const earlier = this.entries.find(({ msg }) => nonce !== null && plainSendNonce(msg) === nonce)
+    const queuedAt = earlier?.queuedAt ?? nextStamp(this.entries, this.now())
+    if (!this.entries.some((entry) => entry.before)) this.written.clear()
     const before = this.stepsTo(frame) ?? this.ownWordsUnder(frame)
     return { msg: frame, queuedAt, ...(earlier?.written && { written: true }), ...(before && { before }) }
   }
 
   /** Of an edit: the words of one's own earlier edits that may have arrived. */
   private ownWordsUnder(frame: ClientFrame): SettingValues[] | undefined {
-    const older = this.items.find(
-      ({ entry }) => entry.written && isEdit(entry.msg) && replaces(frame, entry.msg),
-    )?.entry
+    const older = this.entries.find(({ msg, written }) => written && isEdit(msg) && replaces(frame, msg))
     return older && isEdit(older.msg) ? [...(older.before ?? []), { newBody: older.msg.newBody }] : undefined
   }
 
   /** Nothing, when the server has read it already. */
   private onTheWire(entry: OutboxEntry): Item[] {
     if (!isTracked(entry.msg)) return []
+    this.noteWritten(entry)
     const isRead = isMessage(entry.msg) ? () => false : (this.options.watchDelivery?.() ?? (() => false))
     return isRead() ? [] : [{ entry: { ...entry, written: true }, isRead, isRepeat: entry.written }]
+  }
+
+  private noteWritten(entry: OutboxEntry): void {
+    const change = changeIn(entry, this.settingOf)
+    for (const value of change ? valueKeys(change) : []) this.written.add(value)
+  }
+
+  /** All at once, since everything behind them waits too. */
+  private askForSettings(): void {
+    const settings = this.waitingEntries().map(({ msg, before }) => before && this.settingOf(msg))
+    for (const read of settings.flatMap((setting) => (setting?.isFresh === false && setting.reads) || [])) {
+      const key = JSON.stringify(read)
+      if (!this.asked.has(key)) this.options.ask?.(read)
+      this.asked.add(key)
+    }
   }
 
   /**
@@ -286,9 +320,9 @@ export class PlainOutbox {
   private dueEntry(item: Item, isLast: boolean): OutboxEntry | null | 'waits' {
     const at = this.items.indexOf(item)
     if (this.isHeldBack(item.entry.msg, this.items.slice(0, at))) return 'waits'
-    const change = changeIn(item.entry, this.settingOf, true)
+    const change = changeIn(item.entry, this.settingOf)
     if (!change) return item.entry
-    if (change.setting.held === undefined && !isLast) return 'waits'
+    if (!change.setting.isFresh && !isLast) return 'waits'
 
     const { key, labelOf, isForReaders } = change.setting
     const written = this.items.slice(0, at).filter((earlier) => !isWaiting(earlier))
@@ -296,7 +330,7 @@ export class PlainOutbox {
     const words = later.findIndex(({ entry }) => isMeantFor(item.entry.msg, entry.msg))
     const soon = words < 0 ? later : later.slice(0, words)
     const changesOf = (items: readonly Item[]) => this.changesOf(key, items)
-    const { lost, going } = revised(change, changesOf(written), changesOf(later), changesOf(soon))
+    const { lost, going } = revised(change, this.written, changesOf(written), changesOf(later), changesOf(soon))
     if (lost.length > 0) this.report([{ ...item.entry, lost: lost.map((part) => labelOf?.(part) ?? part) }])
     if (lost.some((part) => isForReaders?.(part))) this.dropWordsBehind(item.entry)
     return going ?? null
@@ -308,7 +342,7 @@ export class PlainOutbox {
   }
 
   private stepsTo(frame: ClientFrame): SettingValues[] | undefined {
-    const setting = this.settingOf(frame, false)
+    const setting = this.settingOf(frame)
     return setting && stepsOf(setting, this.changesOf(setting.key, this.items))
   }
 
@@ -338,8 +372,7 @@ export class PlainOutbox {
   /** They were written for other readers than they would have now. */
   private dropWordsBehind(decision: OutboxEntry): void {
     if (!this.isForReaders(decision)) return
-    const entries = this.items.map(({ entry }) => entry)
-    const behind = entries.slice(entries.indexOf(decision) + 1)
+    const behind = this.entries.slice(this.entries.indexOf(decision) + 1)
     this.giveUp(behind.filter(({ msg, written }) => !written && isMeantFor(decision.msg, msg)))
   }
 
@@ -352,7 +385,7 @@ export class PlainOutbox {
 
   /** What has probably arrived doesn't count: it gives way in the stored copy only. */
   private trimToCap(): void {
-    const counted = this.items.map(({ entry }) => entry).filter((entry) => !hasProbablyArrived(entry))
+    const counted = this.entries.filter((entry) => !hasProbablyArrived(entry))
     this.giveUp(splitOverflow(counted).dropped)
   }
 
@@ -366,7 +399,6 @@ export class PlainOutbox {
   }
 
   private writeHost(): void {
-    const entries = this.items.map(({ entry }) => entry)
-    guarded('saving the queue', () => this.options.save?.(splitOverflow(entries, hasProbablyArrived).kept))
+    guarded('saving the queue', () => this.options.save?.(splitOverflow(this.entries, hasProbablyArrived).kept))
   }
 }

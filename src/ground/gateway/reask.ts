@@ -1,13 +1,12 @@
 // Nothing confirms a read, so a screen asks again while its answer is missing.
 import { useCallback, useEffect, useState } from 'react'
-import { type Clock, systemClock } from '../../../shared/clock.ts'
+import { systemClock } from '../../../shared/clock.ts'
 import { useStable } from '../state/latest.ts'
+import { useLoadTimeout } from '../state/load-timeout.ts'
 import { useConnectionApi } from './connection-context.ts'
-import { useLoadTimeout } from './load-timeout.ts'
 
 export const REASK_MS = 4000
 export const REASK_TRIES = 5
-const IN_FLIGHT_MS = 3000
 
 interface Reask {
   /** Grows with every re-ask and retry. List it among the inputs of the effect that sends the read. */
@@ -56,20 +55,4 @@ export function useRead(ask: () => void): void {
   const online = useConnectionApi((connection) => connection.authed)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another connection needs another read
   useEffect(() => void ask(), [ask, online])
-}
-
-/** One for each reader, so that views which mount together ask once. */
-export function createAskGuard(clock: Clock = systemClock) {
-  const askedAt = new Map<string, number>()
-  return {
-    askOnce(key: string, send: () => void): void {
-      if (clock.monotonic() - (askedAt.get(key) ?? Number.NEGATIVE_INFINITY) < IN_FLIGHT_MS) return
-      askedAt.set(key, clock.monotonic())
-      send()
-    },
-    /** The next ask with one of these keys goes out at once. */
-    forget(...keys: string[]): void {
-      for (const key of keys) askedAt.delete(key)
-    },
-  }
 }

@@ -9,8 +9,12 @@ export type Parts = Readonly<Record<string, unknown>>
 export interface Setting {
   /** The same for every frame that sets it. */
   key: string
-  /** Null when it is gone, and undefined while the server hasn't told. `setAt` says when it was last decided. */
+  /** As last heard: null when it is gone, and undefined before the first news. `setAt` says when it was last decided. */
   held: SettingValues | null | undefined
+  /** Whether this connection has told it. */
+  isFresh: boolean
+  /** Ask for it, where the server doesn't tell by itself. */
+  reads?: readonly ClientFrame[]
   sets: SettingValues
   /** Without these, each value is one part. */
   split?(values: SettingValues): Parts
@@ -20,8 +24,7 @@ export interface Setting {
   isForReaders?(part: string): boolean
 }
 
-/** With `current`, only what the server has told on this connection counts as held; what is missing is asked for. */
-export type SettingOf = (frame: ClientFrame, current: boolean) => Setting | undefined
+export type SettingOf = (frame: ClientFrame) => Setting | undefined
 
 /** What one entry changes of a setting. */
 export interface Change {
@@ -40,8 +43,8 @@ const join = (setting: Setting, parts: Parts) => setting.join?.(parts) ?? parts
 
 const fieldsOf = ({ msg }: OutboxEntry, { sets }: Setting) => Object.keys(sets).filter((name) => name in msg)
 
-export function changeIn(entry: OutboxEntry, settingOf: SettingOf, current = false): Change | undefined {
-  const setting = entry.before && settingOf(entry.msg, current)
+export function changeIn(entry: OutboxEntry, settingOf: SettingOf): Change | undefined {
+  const setting = entry.before && settingOf(entry.msg)
   if (!setting) return undefined
   const seen = entry.before?.at(-1)
   const wanted = split(setting, { ...seen, ...setting.sets })
@@ -56,7 +59,7 @@ export function changeIn(entry: OutboxEntry, settingOf: SettingOf, current = fal
 
 /** The frame as it is written: of what falls into parts, the server is told what the person saw of the rest. */
 export function withBase(entry: OutboxEntry, settingOf: SettingOf): ClientFrame {
-  const setting = entry.before && settingOf(entry.msg, false)
+  const setting = entry.before && settingOf(entry.msg)
   if (!setting?.split || !setting.join) return entry.msg
   const base = pick(entry.before?.at(-1) ?? {}, fieldsOf(entry, setting))
   return { ...entry.msg, ...{ base } }
@@ -76,13 +79,20 @@ export function stepsOf(setting: Setting, own: readonly Change[]): SettingValues
   return steps.map((parts) => join(setting, parts))
 }
 
+/** Stands for a value of a part in a set. */
+const valueKey = ({ key }: Setting, part: string, value: unknown) => JSON.stringify([key, part, value])
+
+export const valueKeys = ({ setting, parts, wanted }: Change): string[] =>
+  parts.map((part) => valueKey(setting, part, wanted[part]))
+
 /**
  * Returns the entry with only what can still go, over what the server holds with the own changes `onTheWire`; undefined
  * when nothing is left to write. `lost` are the parts that are given up. Of several own changes the last decides; of who
- * may read, the last before the next words, `soon`.
+ * may read, the last before the next words, `soon`. The server may hold the `written` values by one's own doing.
  */
 export function revised(
   { entry, setting, parts, wanted }: Change,
+  written: ReadonlySet<string>,
   onTheWire: readonly Change[],
   later: readonly Change[],
   soon: readonly Change[],
@@ -90,16 +100,19 @@ export function revised(
   const [final, nextReaders] = [later, soon].map((changes) => changes.reduce(withChange, wanted))
   const decided = (part: string) => (setting.isForReaders?.(part) ? nextReaders : final)?.[part]
   const own = parts.filter((part) => same(decided(part), wanted[part]))
-  if (!setting.held) return { lost: own }
+  if (!setting.held || !setting.isFresh) return { lost: own }
 
   const now = onTheWire.reduce(withChange, split(setting, setting.held))
+  // What the person took for granted, such as that a bot is installed, is never set again.
+  const given = Object.keys(setting.sets).filter((name) => !(name in entry.msg) && !parts.includes(name))
+  if (given.some((name) => !same(now[name], wanted[name]))) return { lost: own }
+
   const open = own.filter((part) => !same(now[part], wanted[part]))
-  const { setAt } = setting.held
-  const before = (entry.before ?? []).filter((values) => values.setAt === null || values.setAt === setAt)
-  const isFree = (part: string) =>
-    !entry.written && before.some((values) => same(split(setting, values)[part], now[part]))
-  const going = open.filter(isFree)
-  const lost = open.filter((part) => !isFree(part))
+  const told = split(setting, entry.before?.[0])
+  const isAsTold = (part: string) => same(told[part], now[part]) && told.setAt === setting.held?.setAt
+  const isOwn = (part: string) => written.has(valueKey(setting, part, now[part]))
+  const going = entry.written ? [] : open.filter((part) => isAsTold(part) || isOwn(part))
+  const lost = open.filter((part) => !going.includes(part))
   if (going.length === 0) return { lost }
 
   const values = join(setting, { ...now, ...pick(wanted, going) })

@@ -1,6 +1,6 @@
 import { type Clock, systemClock } from '../../../shared/clock.ts'
+import { createEventBatches } from '../state/event-batches.ts'
 import { takeEarlySocket } from './early-socket.ts'
-import { createEventBatches } from './event-batches.ts'
 
 export interface GatewaySocket {
   /** A socket that is closing counts as closed. */

@@ -4,13 +4,8 @@ import { createBridge } from '../../../bridge/api.ts'
 import { createDesktopAdapter } from './desktop-adapter.ts'
 import { testNetwork } from './test-network.ts'
 import { type ConnectionOptions, useGatewayChannel, useGatewayConnection } from './use-gateway-connection.ts'
-import { useWakeLiveness } from './use-wake-liveness.ts'
 
-function usePage(options: ConnectionOptions) {
-  const channel = useGatewayChannel()
-  useWakeLiveness(channel.gwRef)
-  return useGatewayConnection(channel, options)
-}
+const usePage = (options: ConnectionOptions) => useGatewayConnection(useGatewayChannel(), options)
 
 function mount() {
   vi.spyOn(console, 'info').mockImplementation(() => {})

@@ -18,6 +18,16 @@ export interface ConnectionOptions extends ConnectionHost {
 
 export const useGatewayChannel = (): GatewayChannel => useOnce(createGatewayChannel)
 
+/** After sleep, a locked screen or a change of network, a socket often still reads as open while it is dead. */
+function onWake(probe: () => void): () => void {
+  const stopWaking = window.palvorin?.onWoke(probe)
+  window.addEventListener('online', probe)
+  return () => {
+    stopWaking?.()
+    window.removeEventListener('online', probe)
+  }
+}
+
 /** Connects afresh for each address and sign-in. Always returns the same source. */
 export function useGatewayConnection(channel: GatewayChannel, options: ConnectionOptions): Source<ConnectionApi> {
   const { serverUrl, authEpoch, environment } = options
@@ -27,6 +37,7 @@ export function useGatewayConnection(channel: GatewayChannel, options: Connectio
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new sign-in starts a new epoch at the same address
   useEffect(() => connection.startEpoch(serverUrl), [connection, serverUrl, authEpoch])
   useEffect(() => connection.stop, [connection])
+  useEffect(() => onWake(() => channel.gwRef.current?.verifyLiveness()), [channel])
 
   const { state, getIceServers, getSessionId } = connection
   const hasUnsentActions = () => channel.plainRef.current?.holdsActions ?? false

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useState } from 'react'
 import { systemClock } from '../../../../shared/clock.ts'
 import type { CommunityRecord } from '../../../../shared/frames/index.ts'
-import { SCHEDULE_LOAD_TIMEOUT_MS } from '../../../ground/gateway/load-timeout.ts'
 import { useRead } from '../../../ground/gateway/reask.ts'
+import { SCHEDULE_LOAD_TIMEOUT_MS } from '../../../ground/state/load-timeout.ts'
 import { useOnce } from '../../../ground/state/store.ts'
 import { useCommunitiesApi } from '../context.ts'
 

@@ -1,8 +1,8 @@
 // Follows a write that has no answer of its own: it has landed when the stored value comes back holding it.
 import { useLayoutEffect, useState } from 'react'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
-import { useFlight } from '../../../ground/gateway/writes.ts'
 import { useStable } from '../../../ground/state/latest.ts'
+import { useFlight } from '../../communities/index.ts'
 
 /** The refusal of such a write comes as a toast, so the screen can't tell it from a lost answer. */
 export const FAILED =

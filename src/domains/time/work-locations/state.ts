@@ -31,7 +31,7 @@ export interface HeldWorkLocations extends Held<WorkLocationSpan> {
   ranges: readonly DayRange[]
 }
 
-type HeldWorkPatterns = Held<WorkPatternEntry>
+export type HeldWorkPatterns = Held<WorkPatternEntry>
 
 /** Every map is by community id. */
 export interface WorkLocationState {

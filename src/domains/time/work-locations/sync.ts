@@ -1,12 +1,15 @@
 import type {
+  ClientFrame,
   ServerFrame,
   WorkLimit,
   WorkLocationWrite,
   WorkOfficeWrite,
   WorkPatternEntry,
 } from '../../../../shared/frames/index.ts'
+import type { GatewayChannel } from '../../../ground/gateway/channel.ts'
 import { domainContext, type Send, type Slice, selectorHook, useSlice } from '../../../ground/gateway/slice.ts'
 import { createStore } from '../../../ground/state/store.ts'
+import { workSetting } from './settings.ts'
 import { EMPTY_WORK_LOCATION_STATE, type WorkLocationState, workLocationReducer } from './state.ts'
 
 const workLocationRequests = (send: Send) => ({
@@ -28,19 +31,22 @@ const workLocationRequests = (send: Send) => ({
     send({ type: 'work-limit-set', communityId, nonce, limit }),
 })
 
-function createWorkLocationSync(options: () => { send: Send }) {
+type WorkLocationOptions = Pick<GatewayChannel, 'send' | 'selfIdRef'>
+
+export function createWorkLocationSync(options: () => WorkLocationOptions) {
   const state = createStore(EMPTY_WORK_LOCATION_STATE)
   return {
     state,
     actions: workLocationRequests((frame) => options().send(frame)),
     handle: (frame: ServerFrame) => state.update((held) => workLocationReducer(held, frame)),
+    settingOf: (frame: ClientFrame) => workSetting(state.get(), options().selfIdRef.current ?? '', frame),
     reset: () => state.set(EMPTY_WORK_LOCATION_STATE),
   }
 }
 
 type WorkLocationsApi = WorkLocationState & ReturnType<typeof workLocationRequests>
 
-export const useWorkLocationSync = (options: { send: Send }): Slice<WorkLocationsApi> =>
+export const useWorkLocationSync = (options: WorkLocationOptions): Slice<WorkLocationsApi> =>
   useSlice(options, createWorkLocationSync)
 
 export const WorkLocationsContext = domainContext<WorkLocationsApi>('useWorkLocationsApi')

@@ -5,7 +5,7 @@ import type { AuditLogEntry, ServerFrameOf } from '../../../../shared/frames/ind
 import { PERM } from '../../../../shared/permissions.ts'
 import { playDomains } from '../../../app/test-domains.tsx'
 import { type CommunityKind, FILTER_DEBOUNCE_MS } from '../../../domains/communities/index.ts'
-import { SCHEDULE_LOAD_TIMEOUT_MS } from '../../../ground/gateway/load-timeout.ts'
+import { SCHEDULE_LOAD_TIMEOUT_MS } from '../../../ground/state/load-timeout.ts'
 import { CommunityAuditSection } from './CommunityAuditSection.tsx'
 
 beforeEach(() => void vi.useFakeTimers())

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react'
 import { systemClock } from '../../../../shared/clock.ts'
 import { FILTER_DEBOUNCE_MS, useCommunitiesApi } from '../../../domains/communities/index.ts'
-import { useLoadTimeout } from '../../../ground/gateway/load-timeout.ts'
 import { useRead } from '../../../ground/gateway/reask.ts'
 import { useStable } from '../../../ground/state/latest.ts'
+import { useLoadTimeout } from '../../../ground/state/load-timeout.ts'
 
 /** Reads the log page by page. `filter` is an action, or "" for all. */
 export function useAuditLog(communityId: string, filter: string) {

@@ -5,7 +5,7 @@ import { MINUTE_MS } from '../../../../shared/days.ts'
 import type { CommunityBanEntry } from '../../../../shared/frames/index.ts'
 import { PERM } from '../../../../shared/permissions.ts'
 import { playDomains } from '../../../app/test-domains.tsx'
-import { SCHEDULE_LOAD_TIMEOUT_MS } from '../../../ground/gateway/load-timeout.ts'
+import { SCHEDULE_LOAD_TIMEOUT_MS } from '../../../ground/state/load-timeout.ts'
 import { handOnFocus } from '../../../ground/ui/overlay/index.ts'
 import { CommunityBansSection } from './CommunityBansSection.tsx'
 

@@ -10,9 +10,8 @@ import {
   sickReportRefusal,
 } from '../../../../shared/time/sick.ts'
 import { calendarDayInZone, zoneOrDevice } from '../../../../shared/time/zones.ts'
-import { useCommunitiesApi, useInFlight } from '../../../domains/communities/index.ts'
+import { type InFlight, useCommunitiesApi, useInFlight } from '../../../domains/communities/index.ts'
 import { useTimeApi } from '../../../domains/time/index.ts'
-import type { InFlight } from '../../../ground/gateway/writes.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import { Button, StatusLine } from '../../../ground/ui/controls/index.ts'
 import { useConfirm } from '../../../ground/ui/feedback/index.ts'

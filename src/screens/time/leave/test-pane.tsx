@@ -5,7 +5,7 @@ import { vi } from 'vitest'
 import type { CommunityRecord, ServerFeatures, ServerFrame } from '../../../../shared/frames/index.ts'
 import { playDomains } from '../../../app/test-domains.tsx'
 import { FIRM, FIRM_FRAMES } from '../../../domains/time/test-company.ts'
-import { SCHEDULE_LOAD_TIMEOUT_MS } from '../../../ground/gateway/load-timeout.ts'
+import { SCHEDULE_LOAD_TIMEOUT_MS } from '../../../ground/state/load-timeout.ts'
 import { ConfirmProvider } from '../../../ground/ui/feedback/index.ts'
 
 export const buttonNamed = (name: string | RegExp) => screen.queryByRole('button', { name })

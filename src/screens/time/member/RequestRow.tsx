@@ -1,8 +1,8 @@
 // One of the member's own requests. Whatever takes it back is confirmed in the row itself.
 import type { LucideIcon } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import type { InFlight } from '../../../domains/communities/index.ts'
 import { type LeaveAct, leaveActLabel, type RequestStatus } from '../../../domains/time/index.ts'
-import type { InFlight } from '../../../ground/gateway/writes.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import { Button, classNames } from '../../../ground/ui/controls/index.ts'
 import { SeparatedText } from '../../../ground/ui/identity/index.ts'

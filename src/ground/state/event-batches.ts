@@ -1,4 +1,4 @@
-import { selectAfter } from '../state/source.ts'
+import { selectAfter } from './source.ts'
 
 const BATCH_MS = 20 // leaves the draw that follows room within a task of 50 ms
 

@@ -1,14 +1,14 @@
 import { act, renderHook } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { manualClock } from '../../../shared/manual-clock.ts'
-import { createAskGuard, REASK_MS, useReask } from './reask.ts'
-import { type NonceWriteOptions, useInFlightOn, useNonceWriteOn } from './writes.ts'
+import { playDomains } from '../../app/test-domains.tsx'
+import { type NonceWriteOptions, useInFlight, useNonceWrite } from './use-writes.ts'
 
 const claims = new Map<string | null | undefined, (error: string) => void>()
-function claim(_type: string, ref: string | null | undefined, onError: (error: string) => void) {
+function claimCommunityError(_type: string, ref: string | null | undefined, onError: (error: string) => void) {
   claims.set(ref, onError)
   return () => void (claims.get(ref) === onError && claims.delete(ref))
 }
+const { wrapper } = playDomains({ communities: { claimCommunityError } })
 const pass = (ms: number) => act(() => void vi.advanceTimersByTime(ms))
 
 beforeEach(() => void vi.useFakeTimers())
@@ -18,7 +18,7 @@ afterEach(() => {
 })
 
 function nonceWrite(initialProps: NonceWriteOptions) {
-  const hook = renderHook((options) => useNonceWriteOn(claim, options), { initialProps })
+  const hook = renderHook((options) => useNonceWrite(options), { initialProps, wrapper })
   const nonces: string[] = []
   return { ...hook, nonces, start: () => act(() => hook.result.current.start('ping', (nonce) => nonces.push(nonce))) }
 }
@@ -58,7 +58,7 @@ test('a nonce write ends by refusal, by ten seconds of silence since its own sta
 })
 
 test('a write without a nonce shows its refusal, and stops silently ten seconds after the first start', () => {
-  const { result } = renderHook(() => useInFlightOn(claim, 'ping', 'r1'))
+  const { result } = renderHook(() => useInFlight('ping', 'r1'), { wrapper })
   act(result.current.start)
   act(() => claims.get('r1')?.('No.'))
   expect(result.current).toMatchObject({ busy: false, error: 'No.' })
@@ -68,32 +68,4 @@ test('a write without a nonce shows its refusal, and stops silently ten seconds 
   expect(claims.size).toBe(1)
   pass(4000)
   expect([result.current.busy, result.current.error, claims.size]).toEqual([false, null, 0])
-})
-
-test('a missing read is asked again five times, and afresh after a retry, a new key or an answer', () => {
-  const { result, rerender } = renderHook(({ missing, key }) => useReask(missing, key), {
-    initialProps: { missing: true, key: 'a' },
-  })
-  const waitOut = () => {
-    expect(result.current.failed).toBe(false)
-    for (let round = 0; round < 7; round++) pass(REASK_MS)
-    return [result.current.tick, result.current.failed]
-  }
-  expect(waitOut()).toEqual([5, true])
-  act(result.current.retry)
-  expect(waitOut()).toEqual([11, true])
-  rerender({ missing: true, key: 'b' })
-  expect(waitOut()).toEqual([16, true])
-  rerender({ missing: false, key: 'b' })
-  expect(waitOut()).toEqual([16, false])
-})
-
-test('the same read goes out once in three seconds, unless it was forgotten', () => {
-  const [clock, send] = [manualClock(), vi.fn()]
-  const { askOnce, forget } = createAskGuard(clock)
-  for (const step of [() => {}, () => clock.advance(2999), () => clock.advance(1), () => forget('a')]) {
-    step()
-    askOnce('a', send)
-  }
-  expect(send).toHaveBeenCalledTimes(3)
 })
