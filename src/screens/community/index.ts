@@ -1,4 +1,5 @@
 import { lazyScreen } from '../../ground/state/lazy-screen.tsx'
+import { lazyDialog } from '../../ground/ui/overlay/index.ts'
 
 export const CommunitySidebarHost = lazyScreen(() =>
   import('./sidebar/CommunitySidebarHost.tsx').then((m) => m.CommunitySidebarHost),
@@ -8,12 +9,12 @@ export const CommunityMainHost = lazyScreen(() =>
   import('./channel/CommunityMainHost.tsx').then((m) => m.CommunityMainHost),
 )
 
-export const CreateCommunityModal = lazyScreen(() =>
+export const CreateCommunityModal = lazyDialog(() =>
   import('./dialogs/create/CreateCommunityModal.tsx').then((m) => m.CreateCommunityModal),
 )
 
-export const JoinCommunityModal = lazyScreen(() =>
+export const JoinCommunityModal = lazyDialog(() =>
   import('./dialogs/join/JoinCommunityModal.tsx').then((m) => m.JoinCommunityModal),
 )
 
-export const AddBotModal = lazyScreen(() => import('./dialogs/add-bot/AddBotModal.tsx').then((m) => m.AddBotModal))
+export const AddBotModal = lazyDialog(() => import('./dialogs/add-bot/AddBotModal.tsx').then((m) => m.AddBotModal))

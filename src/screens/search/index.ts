@@ -1,3 +1,3 @@
-import { lazyScreen } from '../../ground/state/lazy-screen.tsx'
+import { lazyDialog } from '../../ground/ui/overlay/index.ts'
 
-export const GlobalSearchPanel = lazyScreen(() => import('./GlobalSearchPanel.tsx').then((m) => m.GlobalSearchPanel))
+export const GlobalSearchPanel = lazyDialog(() => import('./GlobalSearchPanel.tsx').then((m) => m.GlobalSearchPanel))

@@ -1,4 +1,4 @@
-import { lazyScreen } from '../../ground/state/lazy-screen.tsx'
+import { lazyDialog } from '../../ground/ui/overlay/index.ts'
 
 export { buildForwardDestinations } from './destinations.ts'
 export { ForwardMessageModal } from './ForwardMessageModal.tsx'
@@ -7,4 +7,4 @@ export { forwardOutRefusal } from './forward-out.ts'
 export type { ForwardDestination, ForwardExtras, ForwardTarget } from './types.ts'
 export { useForwardSend } from './use-forward-send.ts'
 
-export const MemberPicker = lazyScreen(() => import('./MemberPicker.tsx').then((m) => m.MemberPicker))
+export const MemberPicker = lazyDialog(() => import('./MemberPicker.tsx').then((m) => m.MemberPicker))

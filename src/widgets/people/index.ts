@@ -1,4 +1,4 @@
-import { lazyScreen } from '../../ground/state/lazy-screen.tsx'
+import { lazyDialog } from '../../ground/ui/overlay/index.ts'
 
 export { AccountBar } from './account/AccountBar.tsx'
 export { BotChip } from './BotChip.tsx'
@@ -21,6 +21,6 @@ export { CUSTOM_STATUS_PLACEMENT } from './status/durations.ts'
 export { openStatusEditor, registerStatusEditor } from './status/editor-slot.ts'
 export { useFriendActions } from './use-friend-actions.ts'
 
-export const CustomStatusModal = lazyScreen(() =>
+export const CustomStatusModal = lazyDialog(() =>
   import('./status/CustomStatusModal.tsx').then((m) => m.CustomStatusModal),
 )

@@ -7,7 +7,7 @@ import { restoreLastSubmits, writeDraft } from '../../domains/drafts/index.ts'
 import { messagesAt, ownMessageAt } from '../../ground/chat/test-messages.ts'
 import { createStore, type Store, useStore } from '../../ground/state/store.ts'
 import { guardPresses } from '../../ground/ui/controls/index.ts'
-import { handOnFocus, Modal, setHistoryNavigator } from '../../ground/ui/overlay/index.ts'
+import { handOnFocus, Modal, noteMissedClick, setHistoryNavigator } from '../../ground/ui/overlay/index.ts'
 import { drawPage } from '../../ground/ui/overlay/test-page.tsx'
 import { TestThread, type TestThreadState } from './test-thread.tsx'
 
@@ -98,6 +98,29 @@ test('a ring that comes and goes in the middle of a sentence leads its rest to n
   expect([sent.mock.calls, cys.textContent]).toEqual([[], ''])
 })
 
+test('what is typed after a refused click isn’t for the conversation that is still open', async () => {
+  await open()
+  await userEvent.click(await composer('Ada'))
+  noteMissedClick()
+  await userEvent.keyboard('Hi Cy{Enter}')
+  await userEvent.click(await composer('Ada'))
+  await userEvent.keyboard('Hi{Enter}')
+  expect(sent.mock.calls).toEqual([['Ada', 'Hi']])
+})
+
+test('after a dialog, a sentence goes on where it stopped', async () => {
+  await open()
+  await userEvent.click(await composer('Ada'))
+  await userEvent.keyboard('Between')
+  isRinging.set(true)
+  await screen.findByRole('dialog')
+  getSelection()?.removeAllRanges() // as a field in it would
+  isRinging.set(false)
+  await expect.poll(() => screen.queryByRole('dialog')).toBeNull()
+  await userEvent.keyboard(' us')
+  expect((await composer('Ada')).textContent).toBe('Between us')
+})
+
 test('whoever goes back to another conversation writes in that one at once', async () => {
   const { partner } = await open()
   const back = () => {
@@ -115,15 +138,20 @@ test('whoever goes back to another conversation writes in that one at once', asy
   expect(sent.mock.calls).toEqual([['Cy', 'Hi']])
 })
 
-test('a composer that stood empty for long holds nobody back when it goes', async () => {
+test.each([
+  [0, []],
+  [1700, [['Cy', 'Hi']]],
+])('a composer that stood empty for long holds nobody back who begins %i ms after it went', async (ms, heard) => {
   const { partner } = await open()
   await userEvent.click(await composer('Ada'))
   const now = performance.now.bind(performance)
-  vi.spyOn(performance, 'now').mockImplementation(() => now() + 60_000)
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + 60_000)
+  onTestFinished(() => clock.mockRestore())
   partner.set('Cy')
   await composer('Cy')
+  await pause(ms)
   await userEvent.keyboard('Hi{Enter}')
-  expect(sent.mock.calls).toEqual([['Cy', 'Hi']])
+  expect(sent.mock.calls).toEqual(heard)
 })
 
 test('it goes on where its conversation comes back, with the blank that came first', async () => {

@@ -1,10 +1,11 @@
 import { useState } from 'react'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { createStore, useStore } from '../../state/store.ts'
 import { DialogButton, drawPage, expectOpen, focusedName } from '../overlay/test-page.tsx'
 import { guardPresses, REPEATABLE } from './press-guard.ts'
 
-beforeAll(guardPresses)
+beforeAll(() => guardPresses())
 
 const did: string[] = []
 beforeEach(() => {
@@ -57,13 +58,14 @@ test('a control that wants them gets quick clicks and a held key, unless they be
   expect(did).toContain('answer 5')
 })
 
+const tap = (name: string, clickCount = 1) => {
+  const target = button(name).element()
+  const { x, y } = target.getBoundingClientRect()
+  const at = { bubbles: true, cancelable: true, clientX: x + 5, clientY: y + 5, detail: clickCount }
+  for (const type of ['mousedown', 'mouseup', 'click']) target.dispatchEvent(new MouseEvent(type, at))
+}
+
 test('two quick taps on neighbours press both', async () => {
-  const tap = (name: string, clickCount: number) => {
-    const target = button(name).element()
-    const { x, y } = target.getBoundingClientRect()
-    const at = { bubbles: true, cancelable: true, clientX: x + 5, clientY: y + 5, detail: clickCount }
-    for (const type of ['mousedown', 'mouseup', 'click']) target.dispatchEvent(new MouseEvent(type, at))
-  }
   const names = ['Mute', 'Leave']
   await drawPage(
     names.map((name) => (
@@ -75,6 +77,49 @@ test('two quick taps on neighbours press both', async () => {
   tap('Mute', 1)
   tap('Leave', 2)
   expect(did).toEqual(names)
+})
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+const online = createStore(['Ada', 'Bea'])
+const Friends = () =>
+  useStore(online).map((name) => (
+    <button key={name} type="button" style={{ display: 'block' }} onClick={() => did.push(name)}>
+      Call {name}
+    </button>
+  ))
+
+/** Rests the pointer on "Call Ada" until she goes, and returns as soon as "Call Bea" lies there. */
+async function loseAda(doFirst = () => {}) {
+  online.set(['Ada', 'Bea'])
+  await drawPage(<Friends />)
+  await button('Call Bea').hover()
+  await button('Call Ada').hover()
+  await pause(200)
+  doFirst()
+  const hasSlid = new Promise((resolve) => addEventListener('pointerover', resolve, { once: true }))
+  online.set(['Bea'])
+  await hasSlid
+}
+
+test('what slides under the resting pointer by itself takes no click until it can be seen', async () => {
+  await loseAda()
+  tap('Call Bea')
+  tap('Call Bea', 2)
+  expect(did).toEqual([])
+  await pause(300)
+  tap('Call Bea')
+  expect(did).toEqual(['Bea'])
+})
+
+test.each([
+  ['a press', new PointerEvent('pointerup')],
+  ['a key', new KeyboardEvent('keydown')],
+  ['the wheel', new WheelEvent('wheel')],
+])('what %s has brought under the pointer can be clicked at once', async (_, deed) => {
+  await loseAda(() => window.dispatchEvent(deed))
+  tap('Call Bea')
+  expect(did).toEqual(['Bea'])
 })
 
 test('quick clicks on one control all count, also on its label', async () => {

@@ -1,5 +1,7 @@
 // One press acts once. The rule stands at the page's root, so that no button has to remember it.
 
+import { watchAim } from './aim.ts'
+
 const REPEATABLE_ATTR = 'data-repeatable'
 
 /** For a control, or what surrounds several: quick clicks and a held key all count, if they began on one like it. */
@@ -39,13 +41,16 @@ function refuse(event: Event) {
 
 /**
  * Refuses what would act a second time, or on something that nobody aimed at: a held Enter or Space, on a button or where
- * the focus has moved on; one that comes right after the focus moved by itself; and the second click of a double click, if
- * the first has brought something else under the pointer.
+ * the focus has moved on; one that comes right after the focus moved by itself; the second click of a double click, if the
+ * first has brought something else under the pointer; and a click on what has just slid there by itself, of which
+ * `onMissedClick` hears.
  */
-export function guardPresses(): void {
+export function guardPresses(onMissedClick?: () => void): void {
   let keyed: Element | null = null
   let clicked: Element | null = null
   let [pressedAt, pressedX, pressedY] = [Number.NEGATIVE_INFINITY, 0, 0]
+  const hasJustSlid = watchAim()
+  let isStray = false
 
   /** Two quick taps on neighbours count as a double click too, but the first one's control is still in its place. */
   function hitsAnother({ target }: Event): boolean {
@@ -69,17 +74,19 @@ export function guardPresses(): void {
     const isSecond =
       event.timeStamp - pressedAt < DOUBLE_PRESS_MS &&
       Math.hypot(event.clientX - pressedX, event.clientY - pressedY) < DOUBLE_PRESS_PX
-    if (isSecond && hitsAnother(event)) event.stopPropagation()
+    if (hasJustSlid() || (isSecond && hitsAnother(event))) event.stopPropagation()
   }
 
   function onMouse(event: MouseEvent) {
     if (event.button !== 0) return
-    if (event.detail > 1 && hitsAnother(event)) refuse(event)
+    if (event.type === 'mousedown') isStray = hasJustSlid()
+    if ((isStray && event.detail > 0) || (event.detail > 1 && hitsAnother(event))) refuse(event)
     if (event.type !== 'mousedown') return
+    if (isStray) onMissedClick?.()
     pressedAt = event.timeStamp
     if (event.detail > 1) return
     ;[pressedX, pressedY] = [event.clientX, event.clientY]
-    clicked = controlAt(event.target)
+    clicked = isStray ? null : controlAt(event.target) // a double click's second half is as stray as its first
   }
 
   addEventListener('keydown', onKeyDown, true)

@@ -15,6 +15,7 @@ beforeAll(() => {
 })
 beforeEach(async () => {
   await userEvent.click(document.body) // ends what the test before left unfinished
+  await settled() // its result may yet be said
   said.splice(0)
 })
 

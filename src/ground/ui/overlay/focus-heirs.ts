@@ -1,4 +1,5 @@
 // What vanishes with the focus hands it on. The rule stands at the page's root, so that no list has to remember it.
+import { followCarets } from './carets.ts'
 import { canTakeFocusBack, focusIfDropped, isFocusDropped, tabStops } from './focus.ts'
 import { isTextField } from './keys.ts'
 import { followInput, wasPressed } from './last-input.ts'
@@ -93,6 +94,7 @@ function watchView() {
 
 export function handOnFocus(): void {
   followInput()
+  followCarets()
   const tellResult = tellResults()
   const view = watchView()
   let focused: Element | null = null

@@ -1,4 +1,5 @@
 import { takeNoPressYet } from '../controls/index.ts'
+import { restoreCaret } from './carets.ts'
 import { isTextField } from './keys.ts'
 import { happensByItself } from './last-input.ts'
 
@@ -25,8 +26,10 @@ export function focusIfDropped(element: HTMLElement | null | undefined, options?
 /** To where it came from. If nobody has just closed what had it, a press on its way isn't meant for this either. */
 export function giveFocusBack(opener: HTMLElement | undefined, options?: FocusOptions): void {
   const isUnasked = happensByItself()
-  opener?.focus(options)
-  if (opener && isUnasked) takeNoPressYet(opener)
+  if (!opener) return
+  opener.focus(options)
+  restoreCaret(opener)
+  if (isUnasked) takeNoPressYet(opener)
 }
 
 /** For what comes later than the press that asked for it: whoever writes elsewhere by then isn't interrupted. */

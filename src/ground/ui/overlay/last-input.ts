@@ -4,9 +4,9 @@ import { isTextField, typesText } from './keys.ts'
 
 interface Input {
   /**
-   * `press`: Enter, Space or a screen reader's click. `writing`: a key in a text field, or a click into one or on a
-   * conversation's plain ground, so that what is typed next belongs there. `other`: all that may have closed or replaced
-   * such a place, such as a click on a button.
+   * `press`: Enter, Space or a screen reader's click, except on what only opens or unfolds something. `writing`: a key in
+   * a text field, or a click into one or on a conversation's plain ground, so that what is typed next belongs there.
+   * `other`: all that may have closed or replaced such a place, such as a click on a button.
    */
   kind: 'press' | 'writing' | 'other'
   on: Element
@@ -23,10 +23,12 @@ const CONVERSATION = `[${CONVERSATION_ATTR}]`
 const COMPOSER = '[contenteditable="true"]'
 const FIELD = `input, textarea, ${COMPOSER}`
 const BUTTON = 'a, button, label, select, summary, [role="button"], [role^="menuitem"]'
+export const OPENER = '[aria-haspopup], [aria-expanded]'
 const MODIFIERS = new Set(['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock'])
 export const RESULT_WAIT_MS = 10_000 // what happens later has another cause
 const ANSWER_MS = 100
 const TYPING_PAUSE_MS = 1000 // longer than between two keys of a sentence
+const LOOK_UP_MS = 1500 // from the keyboard
 
 /** For what surrounds the fields in which one writes to that conversation. */
 export const conversationMark = (key: string) => ({ [CONVERSATION_ATTR]: key })
@@ -44,6 +46,12 @@ function note(kind: Input['kind'], on: Element): void {
 
 /** For what is asked for otherwise than by a press in the page: by a shortcut, Back or a notification. */
 export const noteRequest = (): void => note('other', document.body)
+
+/** For what takes the keys without being a field: the rest of what is typed there is for nobody else. */
+export const noteWriting = (on: Element): void => note('writing', on)
+
+/** For a click that was refused: what is typed next is meant for what it would have opened, such as a conversation. */
+export const noteMissedClick = (): void => noteWriting(document.createElement('div'))
 
 const sinceLast = () => (last ? performance.now() - last.at : 0)
 
@@ -90,12 +98,15 @@ function keepFromOthers(event: KeyboardEvent) {
   if ((key !== 'Enter' && !typesText(event)) || (target instanceof Element && target.closest(URGENT))) return
   if (key !== 'Enter' && isInFront(last?.conversation ?? null)) return
   refusedAt = performance.now()
+  if (last) last.at = refusedAt // still writing
   event.preventDefault()
   event.stopImmediatePropagation()
 }
 
+const kindOfPress = (on: Element) => (on.matches(OPENER) ? 'other' : 'press')
+
 function kindOfKey(key: string, target: Element): Input['kind'] {
-  if (!isTextField(target)) return key === 'Enter' || key === ' ' ? 'press' : 'other'
+  if (!isTextField(target)) return key === 'Enter' || key === ' ' ? kindOfPress(target) : 'other'
   if (key === 'Enter' && target instanceof HTMLInputElement) return 'press' // sends its form
   return key === 'Tab' || key === 'Escape' ? 'other' : 'writing'
 }
@@ -123,7 +134,7 @@ function onPointerDown({ target }: Event): void {
 }
 
 function onClick({ detail, target }: MouseEvent): void {
-  if (detail === 0 && target instanceof Element) note('press', target)
+  if (detail === 0 && target instanceof Element) note(kindOfPress(target), target)
 }
 
 /** What takes the focus by itself does so at once. Later it is a screen reader, whose keys the page doesn't see. */
@@ -145,10 +156,12 @@ function onFocus({ target }: Event): void {
   }
 }
 
-/** Whoever leaves an empty composer after a while was in the middle of no sentence. */
+/** Whoever loses an empty composer after a while was in no sentence, unless they begin one before they can have seen it. */
 function onBlur({ target }: Event): void {
-  if (last?.kind !== 'writing' || last.on !== target || sinceLast() < RESULT_WAIT_MS) return
-  if (last.on.matches(COMPOSER) && last.on.textContent === '') noteRequest()
+  const left = last
+  const isIdle = () => last === left && sinceLast() > RESULT_WAIT_MS
+  if (left?.kind !== 'writing' || left.on !== target || !isIdle()) return
+  if (left.on.matches(COMPOSER) && left.on.textContent === '') setTimeout(() => isIdle() && noteRequest(), LOOK_UP_MS)
 }
 
 export function followInput(): void {
