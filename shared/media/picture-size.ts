@@ -74,7 +74,7 @@ const FORMATS: Format[] = [
   { type: 'webp', start: 'RIFF', size: webpSize, moves: webpMoves },
 ]
 
-export interface PictureHeader {
+interface PictureHeader {
   type: Format['type']
   size: Size
   moves: boolean

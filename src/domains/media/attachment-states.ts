@@ -60,7 +60,7 @@ export function mediaTileStateFor(
   return outcome === 'need-key' ? 'waiting-key' : outcome
 }
 
-export interface CardCopy {
+interface CardCopy {
   status: string
   action?: 'download' | 'cancel' | 'retry'
 }

@@ -8,7 +8,7 @@ export interface ForwardLoad {
   item?: PreparedItem
 }
 
-export interface ForwardPlanInput {
+interface ForwardPlanInput {
   attachments: readonly AttachmentDescriptor[]
   /** Whether retention tiers apply at the destination, and whether Direct only is offered there. */
   tiered: boolean
@@ -29,7 +29,7 @@ export interface ForwardGo {
   retention?: MediaRetentionPick
 }
 
-export type ForwardPlan = { kind: 'wait'; waiting: number; ready: number } | ForwardGo
+type ForwardPlan = { kind: 'wait'; waiting: number; ready: number } | ForwardGo
 
 export async function planForwardMedia(input: ForwardPlanInput): Promise<ForwardPlan> {
   const { attachments, tiered } = input

@@ -1,6 +1,6 @@
 // How a file that goes from one person to another reads, and what can be done with it.
 
-export type TransferTone = 'offer' | 'ready' | 'progress' | 'success' | 'danger' | 'muted'
+type TransferTone = 'offer' | 'ready' | 'progress' | 'success' | 'danger' | 'muted'
 
 const PHASES = {
   offered: { tone: 'offer', incoming: 'Wants to send you a file', outgoing: 'Waiting to be accepted…' },
@@ -48,7 +48,7 @@ export interface TransferView {
   ts: number
 }
 
-export interface TransferDevice {
+interface TransferDevice {
   /** This machine reads the file, or has chosen where to save it. */
   running: boolean
   holdsFile: boolean

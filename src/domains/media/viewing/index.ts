@@ -1,5 +1,6 @@
 // What the views of attachments show, and when they load.
 
+export * from './first-frame.ts'
 export * from './moving-pictures.ts'
 export type { VideoSlot } from './opened-video.ts'
 export { type Motion, mediaTileFace, type Picture } from './picture.ts'

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { errorText } from '../../../../shared/errors.ts'
-import type { Motion } from '../../../domains/media/index.ts'
+import { firstFrame, type Motion, whileOnScreen } from '../../../domains/media/index.ts'
 
 const MAX_WIDTH = 800 // a tile's, on a sharp screen
 
@@ -9,26 +9,30 @@ interface StillPictureProps extends Motion {
   className: string | undefined
 }
 
-function draw(canvas: HTMLCanvasElement, frame: ImageBitmap) {
-  canvas.width = frame.width
-  canvas.height = frame.height
-  canvas.getContext('2d')?.drawImage(frame, 0, 0)
+/** Returns what takes it away again. */
+function drawFirstFrame(canvas: HTMLCanvasElement, file: Blob, width: number) {
+  const surface = canvas.getContext('bitmaprenderer')
+  const away = new AbortController()
+  firstFrame(file, width, away.signal)
+    .then((frame) => {
+      canvas.width = frame.width
+      canvas.height = frame.height
+      surface?.transferFromImageBitmap(frame)
+    })
+    .catch((error) => away.signal.aborted || console.warn('[media] a picture could not be drawn:', errorText(error)))
+  return () => {
+    away.abort()
+    surface?.transferFromImageBitmap(null)
+  }
 }
 
-/** An animated picture's first frame. */
+/** An animated picture's first frame. It takes memory only while it is on the screen. */
 export function StillPicture({ file, size: [width], name, className }: StillPictureProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
   useEffect(() => {
-    let isGone = false
-    createImageBitmap(file, { resizeWidth: Math.min(width, MAX_WIDTH) })
-      .then((frame) => {
-        if (canvas.current && !isGone) draw(canvas.current, frame)
-        frame.close()
-      })
-      .catch((error) => console.warn('[media] a picture could not be drawn:', errorText(error)))
-    return () => {
-      isGone = true
-    }
+    const { current } = canvas
+    if (!current) return
+    return whileOnScreen(current, () => drawFirstFrame(current, file, Math.min(width, MAX_WIDTH)))
   }, [file, width])
   return <canvas ref={canvas} role="img" aria-label={name} className={className} />
 }

@@ -1,16 +1,14 @@
 import { breakable } from './long-runs.tsx'
+import { stretchesOf } from './stretches.ts'
 
-/** Up to 200 lines, as in content.css. */
-const STRETCH = /(?:[^\n]*\n){1,200}|[^\n]+/g
-const MAX_STRETCHES_AT_ONCE = 4
-
-/** A body as it was written. Of thousands of lines, only those near the screen are laid out. */
+/** A body as it was written. */
 export function Plain({ body }: { body: string }) {
-  const stretches = [...body.matchAll(STRETCH)]
-  if (stretches.length <= MAX_STRETCHES_AT_ONCE) return <p className="md-plain">{breakable(body)}</p>
+  const stretches = stretchesOf(body)
+  if (stretches.length === 1) return <p className="md-plain">{breakable(body)}</p>
   return (
     <p className="md-plain">
-      {stretches.map(({ index, 0: lines }) => (
+      {stretches.map((lines, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the lines of a text keep their places
         <span key={index} className="md-stretch">
           {breakable(lines)}
         </span>

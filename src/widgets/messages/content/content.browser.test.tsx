@@ -45,9 +45,19 @@ test('each line reads in the direction of its own language', () => {
   expect(leftOf(10)).toBeGreaterThan(leftOf(8))
 })
 
-test('a body too heavy to draw keeps every line as it was written', () => {
-  const body = `${'>'.repeat(26)}${'\n\na'.repeat(1000)}`
-  expect(draw(body).textContent).toBe(body)
+const LINES = 'a\n\nb\n'.repeat(400)
+
+test.each([
+  ['a text too heavy to draw', `${'>'.repeat(26)}\n${LINES}c`, (body: string) => body],
+  ['code', `\`\`\`\n${LINES}\`\`\``, () => LINES.trimEnd()],
+  ['a paragraph', `**a** b\n${'c\n'.repeat(1200)}d **e**`, (body: string) => body.replaceAll('*', '')],
+])('%s of many lines is laid out in parts and copied whole', async (_what, body, words) => {
+  await prepareBody(body)
+  const container = draw(body)
+  expect(container.querySelectorAll('.md-stretch').length).toBeGreaterThan(4)
+  container.style.userSelect = 'text'
+  getSelection()?.selectAllChildren(container.querySelector('p, pre') ?? container)
+  expect(String(getSelection()).trimEnd()).toBe(words(body))
 })
 
 test('a long body is parsed and coloured by workers', async () => {

@@ -15,6 +15,7 @@ import { rehypeTypedBreaks } from './line-breaks.ts'
 import { rehypeBreakable } from './long-runs.tsx'
 import { SafeLink } from './SafeLink.tsx'
 import { Span } from './Span.tsx'
+import { rehypeStretches } from './stretches.ts'
 
 const ALLOWED = 'p br strong em del u code pre span blockquote ul ol li a h1 h2 h3 hr wbr'.split(' ')
 
@@ -48,7 +49,7 @@ function draw(body: string, options: BodyOptions, highlighter: Highlighter | und
   if (hasFewEmoji(body)) remarkPlugins.push(remarkTwemoji)
   const rehypePlugins: Options['rehypePlugins'] = [rehypeTypedBreaks]
   if (highlighter && !isColouredByWorker(body)) rehypePlugins.push(() => highlighter)
-  rehypePlugins.push(rehypeBreakable)
+  rehypePlugins.push(rehypeStretches, rehypeBreakable)
   return Markdown({ ...SETTINGS, remarkPlugins, rehypePlugins, children: body })
 }
 

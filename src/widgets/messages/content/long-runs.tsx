@@ -1,6 +1,7 @@
 // Without places to break, the browser takes many seconds to lay out 50,000 accents. A `wbr` is one, and isn't copied.
-import type { Element, ElementContent, Root, RootContent, Text } from 'hast'
+import type { Element, ElementContent, Root, Text } from 'hast'
 import { Fragment, type ReactNode } from 'react'
+import { replaceTexts } from './replace-texts.ts'
 
 /** A letter keeps its accents, but not thousands of them. */
 const LONG_RUN = /(\S{1000}\p{M}{0,50})/u
@@ -23,11 +24,5 @@ const broken = ({ value }: Text): ElementContent[] =>
     { type: 'text', value: piece },
   ])
 
-function breakRuns(parent: Root | Element) {
-  for (const child of parent.children) if (child.type === 'element') breakRuns(child)
-  const children = parent.children.flatMap((child): RootContent[] => (child.type === 'text' ? broken(child) : [child]))
-  Object.assign(parent, { children })
-}
-
 /** As `breakable`, for the renderer's tree. */
-export const rehypeBreakable = () => breakRuns
+export const rehypeBreakable = () => (root: Root) => replaceTexts(root, broken)
