@@ -110,6 +110,17 @@ test('a chat line that could not be sent is kept, also while the panel is closed
   await expect.poll(() => [sendChat.mock.calls, field.element().textContent]).toEqual([[['hello'], ['hello']], ''])
 })
 
+test('half a line for one call is gone in the next, to which the same screen changes', async () => {
+  const { session } = await open()
+  const field = page.getByRole('textbox', { name: 'Message the room' })
+  await press('Toggle chat')
+  await userEvent.type(field, 'between us')
+  act(() => session.update((call) => ({ ...call, peerCount: 2 })))
+  await expect.element(field).toHaveTextContent('between us')
+  act(() => session.update((call) => ({ ...call, clientId: 'next' })))
+  await expect.element(field).toHaveTextContent(/^$/)
+})
+
 test('a flood of chat lines draws the last 200, and older ones for whoever scrolls up to them', async () => {
   const { chat } = await open()
   const messages = Array.from({ length: 450 }, (_, id) => ({ id, kind: 'system', text: `Line ${id}.`, ts: 0 }) as const)

@@ -1,7 +1,13 @@
 // A call's sources as plain stores, and streams with real tracks.
 import { vi } from 'vitest'
 import type { FriendRecord } from '../../../shared/frames/index.ts'
-import { AT_HOME, type CallChatLine, type CallParticipant, type PeerQuality } from '../../domains/calls/index.ts'
+import {
+  AT_HOME,
+  type CallChatLine,
+  type CallParticipant,
+  type CallState,
+  type PeerQuality,
+} from '../../domains/calls/index.ts'
 import type { PeerAudio } from '../../ground/prefs/index.ts'
 import type { ByKey } from '../../ground/state/records.ts'
 import { constant, withActions } from '../../ground/state/source.ts'
@@ -56,8 +62,9 @@ export function playCall(...ids: string[]) {
   }
   const friends: readonly FriendRecord[] = []
   const people = createStore({ self: null, friends, groups: {}, communityRosters: {} })
+  const session = createStore<CallState>({ ...AT_HOME, name: 'Ada', room: 'r', clientId: 'first' })
   const sources = {
-    session: { state: constant({ ...AT_HOME, name: 'Ada' }) },
+    session: { state: session },
     engine: { room, media, share: { state: constant({ screenStream: null }) }, control: { state: constant({}) } },
     people,
   } as unknown as CallSources
@@ -73,5 +80,5 @@ export function playCall(...ids: string[]) {
     for (const track of members.flatMap(({ stream }) => stream?.getTracks() ?? [])) track.stop()
     return audio.close()
   }
-  return { sources, quality, people, chat, sendChat, speak, end }
+  return { sources, session, quality, people, chat, sendChat, speak, end }
 }

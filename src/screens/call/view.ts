@@ -34,6 +34,7 @@ export function createCallView(sources: CallSources) {
   const tiles = tilesOf(sources)
   const arrangement = createStore(FIRST_ARRANGEMENT)
   const outputVolume = createStore(loadOutputVolume())
+  const draft = createStore('')
   const popout = createStreamPopout(window.palvorin?.popout)
   const arrange = (changes: Partial<Arrangement>) => arrangement.update((now) => patched(now, changes))
 
@@ -46,13 +47,24 @@ export function createCallView(sources: CallSources) {
     else popout.close()
   }
 
+  /** The screen stays through a change from one call to another, whose people the words weren't for. */
+  function followCall() {
+    const { state } = sources.session
+    let current = state.get().clientId
+    return state.subscribe(() => {
+      const { clientId } = state.get()
+      if (clientId !== current) draft.set('')
+      current = clientId
+    })
+  }
+
   return {
     tiles,
     arrangement,
     outputVolume,
     popout,
-    /** Of the room's chat. It outlives the side panel. */
-    draft: createStore(''),
+    /** Of the room's chat. It outlives the side panel, but not the call. */
+    draft,
     setLayout: (layout: Arrangement['layout']) => arrange({ layout }),
     pin: (pinned: string | null) => arrange({ pinned, layout: 'speaker' }),
     toggleVideo: (tileId: string) => arrangement.update((now) => withVideoToggled(now, tileId)),
@@ -61,7 +73,7 @@ export function createCallView(sources: CallSources) {
       saveOutputVolume(volume)
     },
     /** Returns the function that stops it. */
-    start: () => endAll(popout.start(), watch(tiles, followTiles)),
+    start: () => endAll(popout.start(), watch(tiles, followTiles), followCall()),
   }
 }
 

@@ -93,6 +93,20 @@ test('Back returns one jump, with the focus on that tab, and then closes', () =>
   expect(onClose).toHaveBeenCalledOnce()
 })
 
+test('a link to another pane goes with its own, and leaves the focus on the tab that it led to', () => {
+  open({
+    children: ({ tab, jumpToPane }) =>
+      tab === 'a' && (
+        <button type="button" onClick={() => jumpToPane('c')}>
+          See Gamma
+        </button>
+      ),
+  })
+  button('See Gamma').focus()
+  fireEvent.click(button('See Gamma'))
+  expect(document.activeElement).toBe(button('Gamma'))
+})
+
 test('a click on a tab, also the current one, forgets the way back', () => {
   open()
   type('fruit')

@@ -7,7 +7,7 @@ interface PaneBackOptions<Tab> {
   searching: boolean
   clearSearch(): void
   canOpen(tab: Tab): boolean
-  /** Called once the pane that Back returned to is drawn. */
+  /** Called once the pane that a jump or Back led to is drawn, without the button that was pressed. */
   onStepped(): void
 }
 
@@ -21,10 +21,12 @@ export function useSettingsPaneBack<Tab extends string>(options: PaneBackOptions
   useEffect(() => {
     if (steps > 0) onStepped()
   }, [steps, onStepped])
+  const countStep = () => setSteps((count) => count + 1)
 
   const jumpToPane = useStable((next: Tab) => {
     if (tab !== null && next !== tab) setFrom(tab)
     setTab(next)
+    countStep()
   })
   const pickPane = (next: Tab) => {
     setFrom(null)
@@ -32,7 +34,7 @@ export function useSettingsPaneBack<Tab extends string>(options: PaneBackOptions
   }
   const stepTo = (previous: Tab) => () => {
     pickPane(previous)
-    setSteps((count) => count + 1)
+    countStep()
   }
 
   const cameFrom = !searching && from !== null && from !== tab && canOpen(from) ? from : null

@@ -2,7 +2,7 @@ import { type PointerEvent, type RefObject, type SyntheticEvent, useEffect, useR
 import { holdRemoteControl } from '../../../domains/calls/index.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import { useOnce } from '../../../ground/state/store.ts'
-import { endAll, listen, useBackLayer } from '../../../ground/ui/overlay/index.ts'
+import { endAll, listen, noteWriting, useBackLayer } from '../../../ground/ui/overlay/index.ts'
 import styles from './Control.module.css'
 import { picturePoint } from './picture-point.ts'
 import { createRemoteKeyboard, POPOVER } from './remote-keyboard.ts'
@@ -33,7 +33,9 @@ export function ControlSurface({ videoRef, onFrame, onRelease, active = true }: 
     onRelease()
   })
   const pointer = useOnce(() => createRemotePointer(send))
-  const keyboard = useOnce(() => createRemoteKeyboard({ send, tile, onEscape }))
+  // If control ends in mid-sentence, the rest of it must not become a message.
+  const onForward = () => layer.current && noteWriting(layer.current)
+  const keyboard = useOnce(() => createRemoteKeyboard({ send, tile, onForward, onEscape }))
   const onKeyDown = useStable((event: KeyboardEvent) => active && keyboard.keyDown(event))
 
   useEffect(

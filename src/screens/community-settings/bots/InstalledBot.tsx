@@ -23,17 +23,20 @@ interface InstalledBotProps {
 const scopeLine = ({ scoped, channelIds }: InstalledBotRecord) =>
   scoped ? `Scoped to ${channelIds?.length ?? 0} channel(s) you can see` : 'Every public text channel'
 
-/** Starts again from `saved` whenever that changes. `sent` is `saved`, or a mask that is on its way to replace it. */
+/**
+ * Starts again whenever `saved` changes, unless that is the echo of an own save. `sent` is `saved`, or a mask that is on
+ * its way to replace it.
+ */
 function useDraftMask(saved: number, coming: () => number) {
-  const fresh = { from: saved, mask: saved, sent: saved }
-  const [draft, setDraft] = useState(() => ({ from: saved, mask: coming(), sent: coming() }))
-  if (draft.from !== saved) setDraft(fresh)
+  const startFrom = (mask: number) => ({ from: saved, mask, sent: mask })
+  const [draft, setDraft] = useState(() => startFrom(coming()))
+  if (draft.from !== saved) setDraft(coming() === draft.sent ? { ...draft, from: saved } : startFrom(coming()))
   return {
     mask: draft.mask,
     sent: draft.sent,
     setMask: (mask: number) => setDraft({ ...draft, mask }),
     markSent: () => setDraft({ ...draft, sent: draft.mask }),
-    discard: () => setDraft(fresh),
+    discard: () => setDraft(startFrom(saved)),
   }
 }
 

@@ -1,9 +1,9 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import { communityOf } from '../../../../shared/communities/test-records.ts'
-import type { InstalledBotRecord } from '../../../../shared/frames/index.ts'
+import type { ClientFrame, InstalledBotRecord } from '../../../../shared/frames/index.ts'
 import { PERM } from '../../../../shared/permissions.ts'
-import { playDomains } from '../../../app/test-domains.tsx'
+import { type Played, playDomains } from '../../../app/test-domains.tsx'
 import { useCommunitiesApi } from '../../../domains/communities/index.ts'
 import { BotsPane } from './BotsPane.tsx'
 
@@ -25,8 +25,8 @@ function Pane() {
   return community && <BotsPane community={community} selfId="me" />
 }
 
-function openPane(community = yardWith({})) {
-  const server = playDomains()
+function openPane(community = yardWith({}), played?: Played) {
+  const server = playDomains(played)
   server.hear({ type: 'community-list', communities: [community] })
   render(<Pane />, { wrapper: server.wrapper })
   server.takeSent()
@@ -87,6 +87,16 @@ test('a scope save keeps an unanswered permission save, until that is discarded 
   saveWithoutReading()
   hear({ type: 'community-upsert', community: yardWith({ permissions: PERM.POST }) })
   expect(maskSentWithScope()).toMatchObject([{ permissions: PERM.POST }])
+})
+
+test('the echo of one right’s save takes back no other that was saved since', () => {
+  const both = PERM.VIEW | PERM.POST | PERM.ADD_REACTIONS
+  const expected = <Frame extends ClientFrame>(frame: Frame) => ({ ...frame, permissions: both })
+  const { takeSent, hear } = openPane(yardWith({ permissions: both }), { communities: { expected } })
+  hear({ type: 'community-upsert', community: yardWith({ permissions: PERM.VIEW | PERM.POST }) })
+  expect(box('Add reactions for Tally').checked).toBe(true)
+  fireEvent.click(box('Read the member list for Tally'))
+  expect(takeSent()).toEqual([])
 })
 
 test('the second click of a double click removes no bot', () => {

@@ -40,11 +40,12 @@ export function RoleBasics({ ed, onManageMembers }: WithModel & { onManageMember
 }
 
 function IdentityRow({ ed }: WithModel) {
-  const { draft, focusNameSeq, identityEditable } = ed
+  const { draft, identityEditable } = ed
   const field = useRef<HTMLInputElement>(null)
+  const asksForName = ed.selectedRole ? 0 : ed.focusNameSeq
   useLayoutEffect(() => {
-    if (focusNameSeq > 0) field.current?.focus()
-  }, [focusNameSeq])
+    if (asksForName > 0) field.current?.focus()
+  }, [asksForName])
 
   return (
     <SettingsRow

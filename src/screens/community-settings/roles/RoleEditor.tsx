@@ -1,5 +1,6 @@
-import { type ReactNode, useId } from 'react'
+import { Fragment, type ReactNode, useId } from 'react'
 import type { RoleEditorModel } from '../../../domains/communities/index.ts'
+import { FocusKeeper } from '../../../ground/ui/overlay/index.ts'
 import { LiveWarning } from '../overrides/notes.tsx'
 import { RoleBasics } from './RoleBasics.tsx'
 import { RoleChannelAccess } from './RoleChannelAccess.tsx'
@@ -26,15 +27,18 @@ interface RoleEditorProps extends WithModel {
 export function RoleEditor({ ed, onManageMembers, onEditChannel }: RoleEditorProps) {
   const filterId = useId()
   return (
-    <div className={styles.editor}>
+    <FocusKeeper className={styles.editor}>
       <RoleHeading ed={ed} />
       <LiveWarning>{headNote(ed)}</LiveWarning>
-      <RoleBasics ed={ed} onManageMembers={onManageMembers} />
-      <RolePermissionList ed={ed} filterId={filterId} />
+      {/* When the role is deleted elsewhere, a key on its way must not change the one that is shown next. */}
+      <Fragment key={ed.selected}>
+        <RoleBasics ed={ed} onManageMembers={onManageMembers} />
+        <RolePermissionList ed={ed} filterId={filterId} />
+      </Fragment>
       <RoleChannelAccess ed={ed} onEditChannel={onEditChannel} />
       {!ed.anyShown && <NoPermissionMatches ed={ed} filterId={filterId} />}
       <RoleSaveBar ed={ed} />
-    </div>
+    </FocusKeeper>
   )
 }
 

@@ -43,6 +43,16 @@ test('in one column the focus follows between the list and the editor', async ()
   await expect.element(page.getByRole('textbox', { name: 'Role name' })).toHaveFocus()
 })
 
+test('what is typed for a role that is deleted elsewhere renames no other', async () => {
+  const { hear } = await openPane(900)
+  const name = page.getByRole('textbox', { name: 'Role name' })
+  await button(/^Guests/).click()
+  await name.click()
+  hear({ type: 'community-role-removed', communityId: 'yard', roleId: 'guests' })
+  await userEvent.keyboard('x')
+  await expect.element(name).toHaveValue('Crew')
+})
+
 test('among 5,000 members a row stays in place when it is ticked, and "Added" waits for the roster', async () => {
   const crowd = Array.from({ length: 5000 }, (_, at) => memberOf(`Sailor ${at}`))
   const { hear } = await openPane(900, [...MEMBERS, ...crowd])

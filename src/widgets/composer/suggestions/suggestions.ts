@@ -22,11 +22,10 @@ interface SuggestionState {
 
 const UNTOUCHED = { index: 0, navigated: false, tried: false }
 
-/** Where the highlighted entry stands in the new list. */
+/** Where the highlighted entry stands in the new list; -1 when it has gone. */
 function indexIn(list: SuggestionList | null, { list: held, index }: SuggestionState): number {
-  if (!list || !held) return 0
-  const moved = keysOf(list).indexOf(keysOf(held)[index] ?? '')
-  return moved < 0 ? Math.min(index, list.rows.length - 1) : moved
+  if (!held) return 0
+  return list ? keysOf(list).indexOf(keysOf(held)[index] ?? '') : -1
 }
 
 /** What the composer offers at the caret: one list at a time, and the bar of a command. */
@@ -45,7 +44,9 @@ export function createSuggestions(field: Field, props: () => MessageComposerProp
     const view = slash.viewAt(selection)
     const slashList = slash.listOf(selection.text, view)
     const list = wordListAt(slashList ? null : selection) ?? slashList
-    change({ view, isReturned: slash.isReturned(), list, index: indexIn(list, state.get()), ...changes })
+    const { index = indexIn(list, state.get()) } = changes
+    if (index < 0) return // a key on its way was meant for that entry, and for no other
+    change({ view, isReturned: slash.isReturned(), list, ...changes, index })
   }
 
   /** Returns whether the open list took the key. */
@@ -75,8 +76,8 @@ export function createSuggestions(field: Field, props: () => MessageComposerProp
       else change({ view, tried: true })
       return true
     }
-    const list = slash.listOf(selection.text, view)
-    const { navigated, index } = state.get()
+    const { list: open, navigated, index } = state.get()
+    const list = open ?? slash.listOf(selection.text, view)
     const row = navigated ? index : 0
     if (!list?.picksOnEnter?.(row, navigated)) return false
     list.pick(row)

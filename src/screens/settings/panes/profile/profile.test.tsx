@@ -11,9 +11,8 @@ const ADA: UserRecord = { id: 'ada', username: 'Ada#0042', displayName: 'Ada', b
 
 const Pane = (profile: PaneProps['profile']) => <ProfileSettingsSection profile={profile} theme={useTheme()} />
 
-function show(fields: Partial<UserRecord> = {}) {
+function show(fields: Partial<UserRecord> = {}, expected: PaneProps['profile']['expected'] = (frame) => frame) {
   const actions = { updateProfile: vi.fn(), setBio: vi.fn(), clearError: vi.fn(), editStatus: vi.fn() }
-  const expected: PaneProps['profile']['expected'] = (frame) => frame
   const rest = { expected, friendError: null, avatarsEnabled: false, uploadAvatar: vi.fn(), clearAvatar: vi.fn() }
   const pane = (changes: Partial<UserRecord>) => <Pane self={{ ...ADA, ...changes }} {...rest} {...actions} />
   const { rerender } = render(pane(fields), { wrapper: ConfirmProvider })
@@ -61,6 +60,16 @@ test('"Saved" waits for the account’s record, also a trimmed one, and goes at 
   expect(screen.queryByRole('button', { name: 'Save bio' })).toBeNull()
   type('Profile bio', 'Rows!')
   expect(screen.queryByText('Saved')).toBeNull()
+})
+
+test('of two saves in a row, the echo of the first doesn’t bring its words back', async () => {
+  const { hear } = show({}, (frame) => ({ ...frame, bio: 'Swims' }))
+  for (const bio of ['Rows', 'Swims']) {
+    type('Profile bio', bio)
+    await press('Save bio')
+  }
+  hear({ bio: 'Rows' })
+  expect(field('Profile bio')).toHaveProperty('value', 'Swims')
 })
 
 test('what is typed while a save is under way stays; a bio from another device replaces the draft', async () => {

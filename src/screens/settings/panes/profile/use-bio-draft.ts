@@ -15,26 +15,29 @@ interface Draft {
 
 const bioOf = (self: UserRecord) => self.bio ?? ''
 
-function withRecord(draft: Draft, self: UserRecord): Draft {
+/** `coming`: what the record will hold once the own saves have arrived. */
+function withRecord(draft: Draft, self: UserRecord, coming: string): Draft {
   const bio = bioOf(self)
   // The server may trim what it stores.
   if (draft.sent?.trim() === bio.trim()) {
     const typedOn = draft.text !== draft.sent
     return { self, text: typedOn ? draft.text : bio, sent: null, saved: !typedOn }
   }
-  return bio === bioOf(draft.self) ? { ...draft, self } : { ...draft, self, text: bio, sent: null }
+  const isEarlierSave = draft.sent !== null && draft.sent.trim() === coming.trim()
+  return isEarlierSave || bio === bioOf(draft.self) ? { ...draft, self } : { ...draft, self, text: bio, sent: null }
 }
 
 export type BioDraft = ReturnType<typeof useBioDraft>
 
 /** `saved` is true for a moment once the account's record holds what was sent. */
 export function useBioDraft({ self, setBio, expected }: PaneProps['profile']) {
+  const coming = () => expected({ type: 'set-bio', bio: bioOf(self) }).bio
   const [draft, setDraft] = useState<Draft>(() => {
     // A bio that was saved earlier and hasn't arrived is still on its way.
-    const { bio } = expected({ type: 'set-bio', bio: bioOf(self) })
+    const bio = coming()
     return { self, text: bio, sent: bio === bioOf(self) ? null : bio, saved: false }
   })
-  if (draft.self !== self) setDraft(withRecord(draft, self))
+  if (draft.self !== self) setDraft(withRecord(draft, self, coming()))
 
   useEffect(() => {
     if (!draft.saved) return
