@@ -55,6 +55,8 @@ test('no minute is lost or made: what was given is taken, paid out, expired, cap
         const expired = carriedPotOf(year, '2999-01-01')?.expiredMinutes ?? 0
         left += given - sumOf([...leave, ...paid], (row) => row.minutes) - expired - carried.cappedMinutes
         expect(sumOf([...carried.lots, ...carried.returned], (row) => row.minutes) - carried.owedMinutes).toBe(left)
+        const { notCarriedMinutes = 0 } = rollOver({ ...year, policy: { ...policy, enabled: false } })
+        expect(notCarriedMinutes).toBe(Math.max(0, carried.inMinutes))
       }
     }),
   )

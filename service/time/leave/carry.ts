@@ -153,20 +153,16 @@ export function rollOver(year: SpentYear): Carried {
   const overdraft = Math.max(0, -ownMinutes)
   const over = year.owedMinutes + (year.entitlement ? overdraft : 0)
   const leftMinutes = Math.max(0, minutesOf(left) - over)
-  if (!policy.enabled) return { ...NOTHING_CARRIED, notCarriedMinutes: leftMinutes || undefined }
-
   const unpaid = Math.max(0, over - minutesOf(left))
   const owedMinutes = policy.deficit ? unpaid : 0
   // What was overdrawn and forgiven can't come back.
   const returned = takeFrom(year.returned, unpaid - owedMinutes + (year.entitlement ? 0 : overdraft))
+  const inMinutes = leftMinutes + minutesOf(returned) - owedMinutes
+  if (!policy.enabled) return { ...NOTHING_CARRIED, notCarriedMinutes: inMinutes > 0 ? inMinutes : undefined }
+
   const cappedMinutes = Math.max(0, leftMinutes - (policy.capMinutes ?? Infinity))
-  return {
-    lots: takeFrom(left, over + cappedMinutes).filter(({ minutes }) => minutes > 0),
-    owedMinutes,
-    returned,
-    inMinutes: leftMinutes + minutesOf(returned) - owedMinutes,
-    cappedMinutes,
-  }
+  const lots = takeFrom(left, over + cappedMinutes).filter(({ minutes }) => minutes > 0)
+  return { lots, owedMinutes, returned, inMinutes, cappedMinutes }
 }
 
 function batchOn(lot: Lot, day: string): Required<CarriedBatch> {

@@ -101,7 +101,7 @@ function OwnHours({ days, myHours, onOpenHours }: MemberRowProps) {
           >
             {text !== texts[at - 1] && (
               <span {...paint('hours', styles.band, undefined, styleVariables({ '--alike': daysAlike(at) }))}>
-                {text}
+                <span>{text}</span>
               </span>
             )}
           </button>

@@ -40,19 +40,23 @@ const isScrolledTo = (element: HTMLElement, top: number) =>
 
 /** Each month opens at this week, or else at its first, and stays there while its rows grow, until someone scrolls. */
 function useOpeningWeek(grid: RefObject<HTMLElement | null>, days: readonly string[], heights: string) {
-  const opened = useRef<{ days: readonly string[]; top: number }>(undefined)
+  const opened = useRef<{ days: readonly string[]; top: number; first?: HTMLElement }>(undefined)
   // biome-ignore lint/correctness/useExhaustiveDependencies: other heights move the weeks
   useLayoutEffect(() => {
     const month = grid.current?.parentElement
-    if (!month || (opened.current?.days === days && !isScrolledTo(month, opened.current.top))) return
+    if (!month) return
     const weeks = [...month.querySelectorAll<HTMLElement>(`.${styles.week}`)]
-    const shown = weeks.find((week) => week.querySelector('[aria-current]')) ?? weeks[0]
     const topOf = (week?: HTMLElement) => (week?.offsetTop ?? 0) - (weeks[0]?.offsetTop ?? 0)
+    const held = opened.current
+    // While rows grow, the browser may keep the first week where it was.
+    if (held?.days === days && ![held.top, topOf(held.first)].some((top) => isScrolledTo(month, top))) return
+    const shown = weeks.find((week) => week.querySelector('[aria-current]')) ?? weeks[0]
     // The last weeks can't reach the top: then a whole week stands there, not a cut one.
     const furthest = Math.min(topOf(shown), month.scrollHeight - month.clientHeight)
-    month.scrollTop = topOf(weeks.findLast((week) => topOf(week) <= furthest))
+    const first = weeks.findLast((week) => topOf(week) <= furthest)
+    month.scrollTop = topOf(first)
     shown?.scrollIntoView({ block: 'nearest' })
-    opened.current = { days, top: month.scrollTop }
+    opened.current = { days, top: month.scrollTop, first }
   }, [grid, days, heights])
 }
 
