@@ -10,6 +10,7 @@ import {
   profileCard,
   reconnectingBanner,
   submitMessage,
+  toasts,
   waitingRows,
 } from '../support/index.ts'
 
@@ -31,7 +32,7 @@ test('a block from the profile card ends the friendship, and what the other had 
 
   restore()
   await expect(beas.page.getByText('No conversations yet.')).toBeVisible()
-  await expect.poll(() => service.faults.received({ type: 'dm-send' })).not.toEqual([])
+  await expect(toasts(beas.page)).toContainText('What you wrote couldn’t be sent')
   expect(stored()).toEqual([])
   await expect(page.getByText('One more thing')).toHaveCount(0)
 })

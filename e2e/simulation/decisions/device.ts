@@ -34,7 +34,7 @@ type Connect = MemoryService['connect']
 
 /** What a frame changes, but not how. */
 export const subjectOf = (frame: ClientFrame): string =>
-  JSON.stringify(Object.entries(frame).filter(([field]) => /^type$|Id$/.test(field)))
+  JSON.stringify(Object.entries(frame).filter(([field]) => /^type$|(Id|Nonce)$/.test(field)))
 
 const isAction = (frame: ClientFrame) => fateOf(frame).action !== undefined
 
@@ -67,6 +67,7 @@ export class Device {
   get known(): Known {
     const { communityId } = this.#around
     const { communities, channelOverrides, communityRosters } = this.client.communities.state.get()
+    const { friends, blocked } = this.client.friends.state.get()
     const [community, roster] = [communities[communityId], communityRosters[communityId]]
     return {
       community,
@@ -75,6 +76,8 @@ export class Device {
       members: roster && Object.values(roster),
       self: this.#self,
       mutes: this.#mutes,
+      // The lists come together.
+      blockedIds: friends.length > 0 ? blocked.map(({ userId }) => userId) : undefined,
     }
   }
 
@@ -100,13 +103,9 @@ export class Device {
     if (known.overrides) client.communities.actions.requestCommunityOverrides(known.community.id)
   }
 
-  mute(convoId: string, until: number): void {
-    this.#mutes = new Map(this.#mutes).set(convoId, until)
-    this.client.conversations.actions.setConvoMute(convoId, until)
-  }
-
   restart(): void {
     this.client.stop()
+    this.#self = undefined
     this.client = this.#start()
   }
 
@@ -162,8 +161,7 @@ export class Device {
   /** Lets the judge see what the service makes of each frame. */
   #connect(wire: Parameters<Connect>[0]): ReturnType<Connect> {
     const { service, judge, now } = this.#around
-    const connectedAt = now()
-    judge.connected(this, connectedAt)
+    let connectedAt = 0
     let answers: ServerFrame[] = []
     const link = service.connect({
       ...wire,
@@ -177,6 +175,10 @@ export class Device {
       answers = []
       link.receive(text)
       const frame: ClientFrame = JSON.parse(text)
+      if (frame.type === 'hello') {
+        connectedAt = now()
+        judge.connected(this, connectedAt)
+      }
       if (isAction(frame)) judge.handled({ device: this, at: now(), frame, answers, connectedAt })
     }
     return { ...link, receive }

@@ -22,18 +22,24 @@ interface Press extends Moment, Consequences {
   /** What the device showed of the service's state. */
   heard: Decisions
   frames: readonly ClientFrame[]
-  /** It takes back what has never left the device. */
-  isPutBack?: boolean
   isUpload?: boolean
   /** The service held that at some time since. */
   wasSo?: boolean
   /** When the service did it, or something newer of the same person. */
   doneAt?: number
+  /** Its device was done with it when the same was decided again. */
+  isOver?: boolean
+  /** It came from a dying socket. */
+  isLate?: boolean
+  /** When it first went to a socket. */
+  writtenAt?: number
   isRefused?: boolean
 }
 
 interface Words extends Moment {
   channelId: string
+  frames: readonly ClientFrame[]
+  isRefused?: boolean
 }
 
 /** A frame that the service has handled. */
@@ -43,13 +49,19 @@ interface Handled extends Moment {
   connectedAt: number
 }
 
+/** When a device last connected, and what the service held then. */
+interface Connection {
+  at: number
+  held: Decisions
+}
+
 const isPublic = ({ frames }: Press) => frames.some((frame) => 'communityId' in frame)
 
 /** What its person was told of it. */
-const wordsOn = ({ device, at, frames }: Press) =>
+const wordsOn = ({ device, at, frames }: Press | Words) =>
   device.told.filter((told) => told.at > at && frames.some(told.isAbout))
 
-const isTold = (press: Press, before = Infinity) => wordsOn(press).some(({ at }) => at < before)
+const isTold = (done: Press | Words, before = Infinity) => wordsOn(done).some(({ at }) => at < before)
 
 const asText = ({ device, at, matter, to }: Press) => `“${matter}: ${inWords(to)}” (${at}. ${device.name})`
 
@@ -58,8 +70,7 @@ const isIn = ({ frames }: Press, frame: ClientFrame) => frames.some((each) => su
 export function createJudge(truth: () => Decisions, read: (known: Known) => Decisions) {
   let held = truth()
   let presses: Press[] = []
-  /** When each device last connected, and what the service held then. */
-  const connections = new Map<Device, { at: number; held: Decisions }>()
+  const connections = new Map<Device, Connection>()
   /** What went to a socket and hasn't reached the service. */
   let underway: (Moment & { frame: ClientFrame })[] = []
   const words = new Map<string, Words>()
@@ -83,18 +94,36 @@ export function createJudge(truth: () => Decisions, read: (known: Known) => Deci
     isPublic(press) &&
     presses.find((each) => isPublic(each) && each.device === press.device && each.at > press.at && each.doneAt)
 
+  /** What another device decided later, and the service told this one before the press left it. */
+  function rivalOf({ device, matter, to, at, heard }: Press, connection: Connection) {
+    const found = connection.held.get(matter)
+    const mayBeOwn = ownOf({ device, matter }).some(
+      (each) => each.to === found && (each.writtenAt ?? Infinity) < connection.at,
+    )
+    if (found === to || mayBeOwn || !heard.has(matter) || heard.get(matter) === found) return undefined
+    return presses.find(
+      (each) =>
+        each.matter === matter &&
+        each.device !== device &&
+        each.at > at &&
+        each.to === found &&
+        (each.doneAt ?? Infinity) < connection.at,
+    )
+  }
+
   function checkChange({ device, at, connectedAt }: Handled, matter: string, before: unknown) {
     const after = held.get(matter)
     const change = `${device.name} changed “${matter}” from ${inWords(before)} to ${inWords(after)}`
     const own = ownOf({ device, matter })
-    const open = own.filter(({ to, doneAt }) => to === after && !doneAt)
-    const press = open.find((each) => !overtakerOf(each)) ?? open[0]
     const connection = connections.get(device)
     // What went to a dying socket can still arrive after everything else. No client can call it back.
     if (connection?.at !== connectedAt) {
-      if (press) press.doneAt = at
+      const late = own.find(({ to }) => to === after)
+      if (late) Object.assign(late, { doneAt: late.doneAt ?? at, isLate: true })
       return
     }
+    const open = own.filter(({ to, doneAt, isOver }) => to === after && !doneAt && !isOver)
+    const press = open.find((each) => !overtakerOf(each)) ?? open[0]
     if (!press) {
       const wasAsked = own.some(({ to }) => to === after)
       return fail(`${change}, which ${wasAsked ? 'had been done already' : 'nobody asked for'}`)
@@ -102,14 +131,17 @@ export function createJudge(truth: () => Decisions, read: (known: Known) => Deci
     const overtaker = overtakerOf(press)
     if (overtaker) fail(`${change} only after ${asText(overtaker)}`)
 
-    const rival = presses.find((each) => each.matter === matter && each.device !== device && each.at > press.at)
-    if (rival?.doneAt && connectedAt > press.at) {
-      const found = connection.held.get(matter)
-      const isAsBefore =
-        !press.heard.has(matter) || found === press.heard.get(matter) || own.some(({ to }) => to === found)
-      ok(isAsBefore, `${change}, against the newer ${asText(rival)}`)
-    }
+    const rival = rivalOf(press, connection)
+    if (rival) fail(`${change}, against the newer ${asText(rival)}`)
     for (const each of own) if (each.at <= press.at) each.doneAt ??= at
+  }
+
+  function checkWords(body: string, answers: readonly ServerFrame[]) {
+    const own = words.get(body)
+    for (const answer of answers) {
+      if (answer.type === 'channel-message') checkStored(answer.message)
+      if (own && answer.type === 'channel-rejected') own.isRefused = true
+    }
   }
 
   function checkStored({ id, body }: ChatMessage) {
@@ -131,26 +163,31 @@ export function createJudge(truth: () => Decisions, read: (known: Known) => Deci
   }
 
   function checkOutcome(press: Press) {
-    if (isInForce(press) || (press.isSeen && isLost(press))) return
-    if (press.isPutBack && !ownOf(press).some(({ doneAt }) => doneAt)) return
+    // Whoever is out of the community sees that nothing they did there counts any more.
+    const isOut = isPublic(press) && !press.device.known.community
+    if (isInForce(press) || isOut || (press.isSeen && isLost(press))) return
     ok(isTold(press), `${asText(press)} was lost, and nobody was told`)
     const rivals = presses.filter(({ matter }) => matter === press.matter)
     const hasRival = rivals.some(({ device, isUpload }) => device !== press.device || isUpload)
     const isGone = wordsOn(press).some(({ known }) => !read(known).has(press.matter))
-    const hasReason = hasRival || isGone || press.isRefused || isLost(press)
+    const isLate = ownOf(press).some((each) => each.isLate)
+    const hasReason = hasRival || isGone || isLate || press.isRefused || isLost(press)
     ok(hasReason, `${asText(press)} was given up, though nothing stood against it`)
   }
 
   return {
     connected: (device: Device, at: number) => void connections.set(device, { at, held }),
-    press(press: Press) {
-      const { matter, to, heard } = press
-      const open = ownOf(press).filter(({ doneAt }) => !doneAt)
-      const isPutBack = open.length > 0 && heard.get(matter) === to && !open.some(isLost)
-      presses.push({ ...press, isPutBack, wasSo: held.get(matter) === to })
+    /** `waiting`: what the device still held of earlier decisions. */
+    press(press: Press, waiting: readonly ClientFrame[]) {
+      for (const each of ownOf(press)) each.isOver ||= !waiting.some((frame) => isIn(each, frame))
+      const writtenAt = isLost(press) ? press.at : undefined
+      presses.push({ ...press, writtenAt, wasSo: held.get(press.matter) === press.to })
     },
     write: (body: string, moment: Words) => void words.set(body, moment),
-    wrote: (device: Device, frame: ClientFrame, at: number) => void underway.push({ device, frame, at }),
+    wrote(device: Device, frame: ClientFrame, at: number) {
+      underway.push({ device, frame, at })
+      for (const press of presses) if (press.device === device && isIn(press, frame)) press.writtenAt ??= at
+    },
 
     /** For what reaches the service at once. */
     settle(press: Moment & Pick<Press, 'matter' | 'to'>) {
@@ -173,15 +210,15 @@ export function createJudge(truth: () => Decisions, read: (known: Known) => Deci
       const changed =
         frame.type === 'dm-send' ? [] : [...before].filter(([matter, value]) => held.get(matter) !== value)
       for (const [matter, value] of changed) if (held.has(matter)) checkChange(handled, matter, value)
-      for (const answer of answers) {
-        if (frame.type === 'channel-send' && answer.type === 'channel-message') checkStored(answer.message)
-      }
+      if (frame.type === 'channel-send') checkWords(frame.body, answers)
     },
 
     /** Call it once everything has settled. */
     checkOutcomes() {
       for (const press of new Map(presses.map((each) => [each.matter, each])).values()) checkOutcome(press)
       presses = []
+      for (const [body, own] of words)
+        ok(stored.has(body) || own.isRefused || isTold(own), `“${body}” was lost, and nobody was told`)
     },
   }
 }

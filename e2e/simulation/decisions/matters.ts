@@ -23,6 +23,7 @@ export const matter = {
   own: (field: string, userId: string) => `the ${field} of ${userId}`,
   mute: (userId: string, convoId: string) => `when ${userId} hears of ${convoId} again`,
   listing: (userId: string, convoId: string) => `${userId} listing ${convoId}`,
+  block: (userId: string, otherId: string) => `${userId} blocking ${otherId}`,
 }
 
 /** A value in the words of the story. */
@@ -39,6 +40,7 @@ export interface Known {
   /** When each mute ends, by conversation. */
   mutes?: ReadonlyMap<string, number>
   listedIds?: readonly string[]
+  blockedIds?: readonly string[]
 }
 
 type Found = Iterable<readonly [matter: string, value: unknown]>
@@ -79,22 +81,27 @@ function* ofMember({ roles }: CommunityRecord, members: readonly RosterMember[],
   for (const { id, managed } of roles) if (!managed) yield [matter.role(userId, id), member.roleIds.includes(id)]
 }
 
-function* ofOneself({ id, bio = '', customStatus, avatarUrl = '' }: UserRecord): Found {
+function* ofOneself({ id, bio = '', customStatus, avatarUrl = '', ...shown }: UserRecord): Found {
   yield [matter.own('bio', id), bio]
   yield [matter.own('status', id), customStatus?.text ?? '']
   yield [matter.own('picture', id), avatarUrl]
+  yield [matter.own('read receipts', id), shown.readReceipts ?? true]
+  yield [matter.own('last seen', id), shown.shareLastSeen ?? true]
 }
 
 interface Cast {
   peopleIds: readonly string[]
   botId: string
+  /** A role that may be deleted. */
+  roleId: string
 }
 
-function* everythingIn(known: Known, { peopleIds, botId }: Cast): Found {
-  const { community, overrides, members, bannedIds, self, mutes, listedIds } = known
+function* everythingIn(known: Known, { peopleIds, botId, roleId }: Cast): Found {
+  const { community, overrides, members, bannedIds, self, mutes, listedIds, blockedIds } = known
   if (community) {
     yield* inCommunity(community)
     yield* ofBot(community, botId)
+    yield [matter.presence(roleId), community.roles.some(({ id }) => id === roleId)]
     if (overrides) yield* ofOverrides(community, overrides)
     for (const userId of peopleIds) {
       if (members) yield* ofMember(community, members, userId)
@@ -106,6 +113,7 @@ function* everythingIn(known: Known, { peopleIds, botId }: Cast): Found {
   for (const convoId of peopleIds.filter((id) => id !== self.id)) {
     if (mutes) yield [matter.mute(self.id, convoId), mutes.get(convoId) ?? 0]
     if (listedIds) yield [matter.listing(self.id, convoId), listedIds.includes(convoId)]
+    if (blockedIds) yield [matter.block(self.id, convoId), blockedIds.includes(convoId)]
   }
 }
 

@@ -8,7 +8,7 @@ import {
 } from '../../../shared/communities/authority.ts'
 import { withPerm } from '../../../shared/communities/bot-perms.ts'
 import { COMMUNITY_FEATURES, featureOff } from '../../../shared/communities/features.ts'
-import type { CommunityRecord, RosterMember } from '../../../shared/frames/index.ts'
+import type { CommunityRecord, RosterMember, UserRecord } from '../../../shared/frames/index.ts'
 import { type ChannelPermFlags, channelPermsFrom, hasPerm } from '../../../shared/permissions.ts'
 import { overrideOf, triStateOf, withTriState } from '../../../src/domains/communities/roles/overrides.ts'
 import type { Roster } from '../../../src/domains/communities/types.ts'
@@ -125,6 +125,13 @@ const renameRole = ({ world, device, dice, community, scope, actions }: Communit
     world.decide(device, { [matter.nameOf(id)]: name }, () => actions.updateRole(community.id, id, { name }))
   })
 
+function deleteRole({ world, device, community, scope, actions }: CommunityTurn) {
+  const { roleId } = world
+  if (!assignableRoles(community.roles, scope).some(({ id }) => id === roleId)) return
+  const save = () => actions.deleteRole(community.id, roleId)
+  world.decide(device, { [matter.presence(roleId)]: false }, save, { hides: 'all' })
+}
+
 function addOrRemoveBot({ world, device, community, actions }: CommunityTurn) {
   const { botId } = world
   const isHere = community.bots?.some((bot) => bot.botId === botId)
@@ -191,26 +198,48 @@ function comeBack({ world }: Turn) {
   world.decide(device, { [matter.presence(world.bea.id)]: true }, () => actions.acceptCommunityInvite(code))
 }
 
+function leave({ world, device }: Turn) {
+  const { community } = device.known
+  if (!community || device.account !== world.bea) return
+  const { actions } = device.client.communities
+  world.decide(device, { [matter.presence(world.bea.id)]: false }, () => actions.leaveCommunity(community.id))
+}
+
 const write = ({ world, device, dice }: Turn) =>
   pickFrom(dice, device.known.community?.channels ?? [], ({ id }) => world.write(device, id))
 
-function changeBio({ world, device }: Turn) {
-  const bio = world.newText('bio')
-  world.decide(device, { [matter.own('bio', device.account.id)]: bio }, () => device.client.friends.actions.setBio(bio))
+/** After a start, the window has nothing to change until the account has been heard of. */
+const ofOneself = (play: (turn: Turn, self: UserRecord) => void) => (turn: Turn) => {
+  const { self } = turn.device.known
+  if (self) play(turn, self)
 }
 
-function changeStatus({ world, device }: Turn) {
+const changeBio = ofOneself(({ world, device }, { id }) => {
+  const bio = world.newText('bio')
+  world.decide(device, { [matter.own('bio', id)]: bio }, () => device.client.friends.actions.setBio(bio))
+})
+
+const changeStatus = ofOneself(({ world, device }, { id }) => {
   const text = world.newText('status')
   const save = () => device.client.friends.actions.setCustomStatus({ text, expiresAt: null })
-  world.decide(device, { [matter.own('status', device.account.id)]: text }, save)
-}
+  world.decide(device, { [matter.own('status', id)]: text }, save)
+})
 
-function changePicture({ world, device, dice }: Turn) {
-  const { client, known, account } = device
-  if (client.channel.isLive() && dice.chance(0.6)) return world.setPicture(device)
-  if (known.self?.avatarUrl)
-    world.decide(device, { [matter.own('picture', account.id)]: '' }, client.pictures.clearAvatar)
-}
+const changePicture = ofOneself(({ world, device, dice }, { id, avatarUrl }) => {
+  const { channel, pictures } = device.client
+  // The upload reaches the service at once, but mustn't overtake what was done before it.
+  if (channel.isLive() && device.waiting.length === 0 && dice.chance(0.6)) return world.setPicture(device)
+  if (avatarUrl) world.decide(device, { [matter.own('picture', id)]: '' }, pictures.clearAvatar)
+})
+
+const changePrivacy = ofOneself(({ world, device, dice }, { id, readReceipts = true, shareLastSeen = true }) => {
+  const { dms, friends } = device.client
+  const [what, shows, set] = dice.pick([
+    ['read receipts', readReceipts, dms.actions.setReadReceipts],
+    ['last seen', shareLastSeen, friends.actions.setShareLastSeen],
+  ] as const)
+  world.decide(device, { [matter.own(what, id)]: !shows }, () => set(!shows))
+})
 
 const withFriend = (play: (turn: Turn, friendId: string) => void) => (turn: Turn) => {
   const [friend] = turn.device.client.friends.state.get().friends
@@ -218,8 +247,20 @@ const withFriend = (play: (turn: Turn, friendId: string) => void) => (turn: Turn
 }
 
 const mute = withFriend(({ world, device }, friendId) => {
-  const until = device.known.mutes?.get(friendId) ? 0 : world.newTime()
-  world.decide(device, { [matter.mute(device.account.id, friendId)]: until }, () => device.mute(friendId, until))
+  const { channel, conversations } = device.client
+  const held = { convoId: friendId, mutedUntil: device.known.mutes?.get(friendId) ?? 0 }
+  const { mutedUntil } = channel.expected({ type: 'conversation-mute', ...held })
+  const until = mutedUntil ? 0 : world.newTime()
+  const save = () => conversations.actions.setConvoMute(friendId, until)
+  world.decide(device, { [matter.mute(device.account.id, friendId)]: until }, save)
+})
+
+const blockOrNot = withFriend(({ world, device }) => {
+  const { actions } = device.client.friends
+  const { id } = world.olga // friends with nobody
+  const isBlocked = device.known.blockedIds?.includes(id)
+  const save = () => (isBlocked ? actions.unblockUser(id) : actions.blockUser(id))
+  world.decide(device, { [matter.block(device.account.id, id)]: !isBlocked }, save)
 })
 
 const closeConversation = withFriend(({ world, device }, friendId) => {
@@ -246,6 +287,7 @@ export const MOVES: Readonly<Record<string, Move>> = {
   'change rights of a role': [5, whoMay('canManageRoles', changeRights)],
   'give or take a role': [3, whoMay('canManageRoles', giveOrTakeRole)],
   'rename a role': [1, whoMay('canManageRoles', renameRole)],
+  'delete a role': [1, whoMay('canManageRoles', deleteRole)],
   'rename a channel': [2, whoMay('canManageChannels', renameChannel)],
   'rename the community': [1, whoMay('canManageCommunity', renameCommunity)],
   'switch a feature': [3, whoMay('canManageCommunity', switchFeature)],
@@ -255,11 +297,14 @@ export const MOVES: Readonly<Record<string, Move>> = {
   ban: [1, whoMay('canBan', ban)],
   'lift a ban': [1, whoMay('canBan', liftBan)],
   'come back': [4, comeBack],
+  leave: [1, leave],
   write: [10, write],
   'change the bio': [2, changeBio],
   'change the status': [1, changeStatus],
   'change the picture': [3, changePicture],
+  'change the privacy': [2, changePrivacy],
   mute: [2, mute],
+  'block or unblock': [2, blockOrNot],
   'close a conversation': [2, closeConversation],
   'write to a friend': [2, writeToFriend],
   restart: [2, ({ device }) => device.restart()],

@@ -91,6 +91,14 @@ test.each<[string, HeldHistory, HistoryPage, number[], boolean, boolean]>([
     false,
   ],
   [
+    'the older end is open again once the oldest messages have gone',
+    held([10, 20, 32, 40], { replacedUpTo: 20, hasMore: false }),
+    page([35, 40], MORE),
+    [32, 35, 40],
+    true,
+    false,
+  ],
+  [
     'the page takes the place of replaceable messages, and of no others',
     held([10, 20, 32, 40], { cuts: [20], replacedUpTo: 20, hasMore: false }),
     page([35, 40], MORE),

@@ -49,7 +49,9 @@ const mergedById = (first: Messages, second: Messages) =>
 function withoutReplaced(held: HeldHistory, page: HistoryPage): HeldHistory {
   const { messages = [], replacedUpTo = -Infinity } = held
   const oldest = oldestTs(page.messages)
-  return { ...held, messages: filterKept(messages, ({ ts }) => ts > replacedUpTo || ts >= oldest) }
+  const kept = filterKept(messages, ({ ts }) => ts > replacedUpTo || ts >= oldest)
+  // With the oldest messages goes what was known of the older end.
+  return { ...held, messages: kept, hasMore: kept === messages ? held.hasMore : undefined }
 }
 
 export function mergeHistoryPage(held: HeldHistory, page: HistoryPage): LoadedHistory {
