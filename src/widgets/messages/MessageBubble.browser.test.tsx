@@ -83,6 +83,8 @@ test('the focus stays in a menu whose entries change under it', async () => {
   rerender(<List rows={[{ ...props, m: { ...props.m, pinnedAt: 1 } }]} />)
   await expectFocus(() => item('Unpin message'))
   rerender(<List rows={[{ ...props, canReact: false, canPin: false }]} />)
+  await expectFocus(() => screen.getByRole('menu'))
+  await userEvent.keyboard('{ArrowDown}')
   await expectFocus(() => item('Reply'))
 })
 
