@@ -45,19 +45,30 @@ test('each line reads in the direction of its own language', () => {
   expect(leftOf(10)).toBeGreaterThan(leftOf(8))
 })
 
-const LINES = 'a\n\nb\n'.repeat(400)
+const LINES = 'a\n\nb\n'.repeat(1400)
 
 test.each([
   ['a text too heavy to draw', `${'>'.repeat(26)}\n${LINES}c`, (body: string) => body],
   ['code', `\`\`\`\n${LINES}\`\`\``, () => LINES.trimEnd()],
-  ['a paragraph', `**a** b\n${'c\n'.repeat(1200)}d **e**`, (body: string) => body.replaceAll('*', '')],
+  ['a paragraph', `**a** b\n${'c\n'.repeat(4200)}d **e**`, (body: string) => body.replaceAll('*', '')],
 ])('%s of many lines is laid out in parts and copied whole', async (_what, body, words) => {
   await prepareBody(body)
   const container = draw(body)
-  expect(container.querySelectorAll('.md-stretch').length).toBeGreaterThan(4)
+  expect(container.querySelectorAll('.md-stretch').length).toBeGreaterThan(20)
   container.style.userSelect = 'text'
   getSelection()?.selectAllChildren(container.querySelector('p, pre') ?? container)
   expect(String(getSelection()).trimEnd()).toBe(words(body))
+})
+
+test('a long text has its whole height before one reads up in it', async () => {
+  const body = `**a**${'\nb c d'.repeat(1000)}`
+  await prepareBody(body)
+  const container = draw(body)
+  container.style.width = '1px' // every word wraps
+  const height = container.offsetHeight
+  container.scrollIntoView({ block: 'end' })
+  await new Promise((drawn) => setTimeout(drawn, 100))
+  expect(container.offsetHeight).toBe(height)
 })
 
 test('a long body is parsed and coloured by workers', async () => {

@@ -4,7 +4,11 @@ import { replaceTexts } from './replace-texts.ts'
 
 /** Up to 200 lines, as in content.css. */
 const STRETCH = /(?:[^\n]*\n){1,200}|[^\n]+/g
-const MAX_STRETCHES_AT_ONCE = 4
+/**
+ * A message can only hold more when most of its lines are too short to wrap. The height of others isn't known before they
+ * are laid out, and the thread would jump under a reader who scrolls up.
+ */
+const MAX_STRETCHES_AT_ONCE = 20
 
 /** One, when the whole text may be laid out at once. */
 export function stretchesOf(text: string): string[] {
