@@ -19,6 +19,7 @@ function valuesOf(event: CommunityEvent, selfId: string | null): SettingValues {
   const { title, description, startsAt, endsAt, channelId, ringing, attendees } = event
   return {
     ...event,
+    allDay: event.allDay ?? false,
     rsvp: attendees.find(({ userId }) => userId === selfId)?.rsvp,
     // Going back to the schedule discards these, so it gives way to newer ones.
     detached: event.detached && { title, description, startsAt, endsAt, channelId, ringing },
@@ -47,6 +48,7 @@ export function eventSetting(
   const held = values && Object.fromEntries(Object.keys(sets).map((name) => [name, values[name]]))
   return {
     key: `${frame.type} ${'scope' in frame && event?.seriesId ? event.seriesId : eventId}`,
+    family: communityId,
     sets,
     held: events && (held ?? null),
     isFresh: events !== undefined && !staleEvents[communityId],

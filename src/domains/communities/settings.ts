@@ -12,7 +12,10 @@ import type { Communities } from './types.ts'
 
 const BITS = Array.from({ length: 32 }, (_, at) => 2 ** at)
 /** These decide who may read. */
-const READER_PARTS = [...[PERM.VIEW, PERM.ADMINISTRATOR].map((bit) => `right ${bit}`), 'installed', 'channelIds']
+const READER_PARTS = [
+  ...[PERM.VIEW, PERM.ADMINISTRATOR].map((bit) => `right ${bit}`),
+  ...['installed', 'permissions', 'channelIds'],
+]
 
 const LABELS = new Map([
   ...[...PERM_META, ...CHANNEL_PERM_META].map(({ bit, label }) => [`right ${bit}`, label] as const),
@@ -28,7 +31,6 @@ const LABELS = new Map([
     orderedRoleIds: 'Order of roles',
     orderedChannelIds: 'Order of channels',
     installed: 'Bot',
-    permissions: 'Permissions',
     channelIds: 'Channel scope',
   }),
 ])
@@ -71,9 +73,10 @@ const BY_FEATURE = {
 
 /** The frames that set something, with how it falls into parts, and what a frame without values stands for. */
 const SETTINGS: {
-  readonly [Type in ClientFrame['type']]?: Pick<Setting, 'split' | 'join'> & { sets?: SettingValues }
+  readonly [Type in ClientFrame['type']]?: Pick<Setting, 'split' | 'join' | 'isUntold'> & { sets?: SettingValues }
 } = {
   'community-update': BY_FEATURE,
+  'community-icon-commit': { sets: { iconUrl: 'uploaded' }, isUntold: true },
   'community-icon-clear': { sets: { iconUrl: undefined } },
   'community-roles-reorder': {},
   'community-role-update': BY_RIGHT,
@@ -132,7 +135,8 @@ export function settingOf(slice: Communities, frame: ClientFrame): Setting | und
   const subject = subjectIn(communities[frame.communityId], { ...frame })
   const sets = { ...fields, ...kind.sets }
   // A bot that isn't installed has no rights to be decided one by one.
-  const how = subject?.values.installed === false ? {} : kind
+  const isMissingBot = botId !== undefined && subject?.values.installed !== true
+  const how = isMissingBot ? {} : kind
   const held = subject && Object.fromEntries(Object.keys(sets).map((name) => [name, subject.values[name]]))
   return {
     ...how,
@@ -142,8 +146,8 @@ export function settingOf(slice: Communities, frame: ClientFrame): Setting | und
     isFresh,
     ...(held && frame.type === 'channel-set-override' && overrideHeld(slice, frame)),
     labelOf(part) {
-      if (!subject && botId) return 'Bot' // not each of its rights
-      return `${LABELS.get(part) ?? 'Settings'}${subject ? ` (${isolate(subject.name)})` : ''}`
+      const what = isMissingBot ? 'Bot' : (LABELS.get(part) ?? 'Settings')
+      return `${what}${subject ? ` (${isolate(subject.name)})` : ''}`
     },
     isForReaders: (part) => READER_PARTS.includes(part),
   }

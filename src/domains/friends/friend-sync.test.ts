@@ -56,6 +56,26 @@ test('a privacy choice that waited gives way to a later one, even if that left t
   expect(onDrop.mock.calls).toMatchObject([[[{ lost: ['Read receipts'] }]]])
 })
 
+test.each<[string, wasWritten: boolean, avatarUrl: string, sent: number, lost: unknown[], unconfirmed: number]>([
+  ['waited goes if nobody chose another', false, 'old', 1, [], 0],
+  ['waited gives way to a newer one', false, 'newer', 0, [['Picture']], 0],
+  ['was written may have been saved', true, 'newer', 0, [], 1],
+])('an uploaded picture that %s', (_, wasWritten, avatarUrl, sent, lost, unconfirmed) => {
+  const { handle, settingOf } = setUp()
+  const show = (url: string) =>
+    handle({ type: 'self-updated', self: { id: 'me', username: 'Me#0001', displayName: 'Me', avatarUrl: url } })
+  const [onDrop, onUnconfirmed, write] = [vi.fn(), vi.fn(), vi.fn(() => true)]
+  const outbox = new PlainOutbox({ settingOf, onDrop, onUnconfirmed })
+  show('old')
+  outbox.send({ type: 'avatar-commit' }, () => wasWritten)
+  outbox.socketLost()
+  show(avatarUrl)
+  outbox.resend(write)
+  expect(write).toHaveBeenCalledTimes(sent)
+  expect(onDrop.mock.calls.flat(2).map((entry) => entry.lost)).toEqual(lost)
+  expect(onUnconfirmed).toHaveBeenCalledTimes(unconfirmed)
+})
+
 test('only a request of mine that was open is announced as accepted, and none across a reset', () => {
   const { list, reset, onFriendAccepted } = setUp()
   list({ outgoing: [person('ada'), person('cy')], incoming: [person('ben')] })

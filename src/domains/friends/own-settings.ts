@@ -21,6 +21,8 @@ function ownValues(self: UserRecord, frame: ClientFrame): Own | undefined {
     }
     case 'set-bio':
       return ['Bio', { bio: frame.bio.trim() }, { bio: self.bio ?? '' }]
+    case 'avatar-commit':
+      return ['Picture', { avatarUrl: 'uploaded' }, { avatarUrl: self.avatarUrl }]
     case 'avatar-clear':
       return ['Picture', { avatarUrl: undefined }, { avatarUrl: self.avatarUrl }]
     case 'set-avatar-accent':
@@ -49,5 +51,6 @@ export function ownSetting(self: UserRecord | undefined, frame: ClientFrame): Se
   const own = ownValues(self ?? NOBODY, frame)
   if (!own) return undefined
   const [label, sets, held] = own
-  return { key: frame.type, sets, held: self && held, isFresh: self !== undefined, labelOf: () => label }
+  const isUntold = frame.type === 'avatar-commit'
+  return { key: frame.type, sets, held: self && held, isFresh: self !== undefined, isUntold, labelOf: () => label }
 }

@@ -1,6 +1,6 @@
 // Holds the companies' leave, sick and working-time records. What they mean is for the rules and the screens.
 import { type Clock, systemClock } from '../../../shared/clock.ts'
-import type { ServerFrame, TimeNotice, TimeNoticeNames } from '../../../shared/frames/index.ts'
+import type { ClientFrame, ServerFrame, TimeNotice, TimeNoticeNames } from '../../../shared/frames/index.ts'
 import { domainContext, type Send, type Slice, selectorHook, useSlice } from '../../ground/gateway/slice.ts'
 import { patched, withKey } from '../../ground/state/records.ts'
 import { createStore } from '../../ground/state/store.ts'
@@ -15,6 +15,7 @@ import { timeNoticeNamesOf } from './notices.ts'
 import { createPreviews } from './previews.ts'
 import { isDone } from './repeats.ts'
 import { timeRequests } from './requests.ts'
+import { timeSetting } from './settings.ts'
 import { NO_TIME_RECORDS, type TimeState } from './state.ts'
 
 export interface TimeEvents {
@@ -49,7 +50,7 @@ function timeReducer(state: TimeState, frame: ServerFrame, now: number): TimeSta
   }
 }
 
-function createTimeSync(options: () => TimeSyncOptions) {
+export function createTimeSync(options: () => TimeSyncOptions) {
   const { clock = systemClock } = options()
   const state = createStore<TimeState>({ ...NO_TIME_RECORDS, connection: 0 })
   const send: Send = (frame) => options().send(frame)
@@ -83,6 +84,7 @@ function createTimeSync(options: () => TimeSyncOptions) {
     state,
     handle,
     actions: { ...timeRequests(send), askTime, claimPreview: previews.claim },
+    settingOf: (frame: ClientFrame) => timeSetting(state.get(), frame),
     isDone,
     reset: () => state.update(({ connection }) => ({ ...NO_TIME_RECORDS, connection: connection + 1 })),
   }

@@ -123,6 +123,17 @@ describe('a setting', () => {
     expect([run.connect(), run.lost, run.stored]).toEqual([[], lost, []])
   })
 
+  test('may have been saved, for all one knows, if it was written and its record is gone', () => {
+    const held: Parameters<typeof start>[0] = { role: before }
+    const run = start(held)
+    run.connect()
+    run.send(role({ name: 'Hands' }))
+    run.cut()
+    held.role = null
+    run.connect()
+    expect([run.lost, run.unconfirmed.mock.calls]).toEqual([[], [['changed a role']]])
+  })
+
   test.each([true, false])('of one’s own that may have arrived (%s) is not someone else’s', (arrived) => {
     const held = { role: before }
     const run = start(held)
@@ -133,6 +144,16 @@ describe('a setting', () => {
     run.send(role({ name: 'All hands' }))
     if (arrived) held.role = { name: 'Hands', color: 'red' }
     expect([run.connect(), run.lost]).toEqual([[role({ name: 'All hands' })], []])
+  })
+
+  test('that is saved again after its connection died goes then, and nobody hears that the first was lost', () => {
+    const run = start({ role: before })
+    run.connect()
+    run.send(role({ name: 'Hands' }))
+    run.cut()
+    run.send(role({ name: 'Hands' }))
+    run.wire.length = 0
+    expect([run.connect(), run.lost]).toEqual([[role({ name: 'Hands' })], []])
   })
 
   test('that is put back after it was written, but before the server tells, is written too', () => {

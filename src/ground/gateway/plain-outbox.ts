@@ -324,16 +324,23 @@ export class PlainOutbox {
     if (!change) return item.entry
     if (!change.setting.isFresh && !isLast) return 'waits'
 
-    const { key, labelOf, isForReaders } = change.setting
     const written = this.items.slice(0, at).filter((earlier) => !isWaiting(earlier))
     const later = this.items.slice(at + 1)
     const words = later.findIndex(({ entry }) => isMeantFor(item.entry.msg, entry.msg))
     const soon = words < 0 ? later : later.slice(0, words)
-    const changesOf = (items: readonly Item[]) => this.changesOf(key, items)
+    const changesOf = (items: readonly Item[]) => this.changesOf(change.setting.key, items)
     const { lost, going } = revised(change, this.written, changesOf(written), changesOf(later), changesOf(soon))
-    if (lost.length > 0) this.report([{ ...item.entry, lost: lost.map((part) => labelOf?.(part) ?? part) }])
-    if (lost.some((part) => isForReaders?.(part))) this.dropWordsBehind(item.entry)
+    if (lost.length > 0) this.tellLost(change, lost)
     return going ?? null
+  }
+
+  private tellLost({ entry, setting }: Change, lost: readonly string[]): void {
+    const { held, isFresh, isUntold, labelOf, isForReaders } = setting
+    const { once } = fateOf(entry.msg)
+    const mayBeSaved = entry.written && (isUntold || !held || !isFresh)
+    if (mayBeSaved && once) this.options.onUnconfirmed?.(once)
+    else this.report([{ ...entry, lost: lost.map((part) => labelOf?.(part) ?? part) }])
+    if (lost.some((part) => isForReaders?.(part))) this.dropWordsBehind(entry)
   }
 
   private changesOf(key: string, items: readonly Item[]): Change[] {

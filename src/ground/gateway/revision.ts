@@ -9,6 +9,8 @@ export type Parts = Readonly<Record<string, unknown>>
 export interface Setting {
   /** The same for every frame that sets it. */
   key: string
+  /** The same for settings that one change can alter together, as a change of a series does its sittings. */
+  family?: string
   /** As last heard: null when it is gone, and undefined before the first news. `setAt` says when it was last decided. */
   held: SettingValues | null | undefined
   /** Whether this connection has told it. */
@@ -16,6 +18,8 @@ export interface Setting {
   /** Ask for it, where the server doesn't tell by itself. */
   reads?: readonly ClientFrame[]
   sets: SettingValues
+  /** Nothing that the server holds shows whether it arrived: a new picture gets an address of its own. */
+  isUntold?: boolean
   /** Without these, each value is one part. */
   split?(values: SettingValues): Parts
   join?(parts: Parts): SettingValues
@@ -80,7 +84,7 @@ export function stepsOf(setting: Setting, own: readonly Change[]): SettingValues
 }
 
 /** Stands for a value of a part in a set. */
-const valueKey = ({ key }: Setting, part: string, value: unknown) => JSON.stringify([key, part, value])
+const valueKey = ({ key, family = key }: Setting, part: string, value: unknown) => JSON.stringify([family, part, value])
 
 export const valueKeys = ({ setting, parts, wanted }: Change): string[] =>
   parts.map((part) => valueKey(setting, part, wanted[part]))
@@ -97,21 +101,21 @@ export function revised(
   later: readonly Change[],
   soon: readonly Change[],
 ) {
-  const [final, nextReaders] = [later, soon].map((changes) => changes.reduce(withChange, wanted))
-  const decided = (part: string) => (setting.isForReaders?.(part) ? nextReaders : final)?.[part]
-  const own = parts.filter((part) => same(decided(part), wanted[part]))
+  const isChosenAnew = (part: string) =>
+    (setting.isForReaders?.(part) ? soon : later).some((change) => change.parts.includes(part))
+  const own = parts.filter((part) => !isChosenAnew(part))
   if (!setting.held || !setting.isFresh) return { lost: own }
 
   const now = onTheWire.reduce(withChange, split(setting, setting.held))
-  // What the person took for granted, such as that a bot is installed, is never set again.
-  const given = Object.keys(setting.sets).filter((name) => !(name in entry.msg) && !parts.includes(name))
-  if (given.some((name) => !same(now[name], wanted[name]))) return { lost: own }
-
-  const open = own.filter((part) => !same(now[part], wanted[part]))
   const told = split(setting, entry.before?.[0])
   const isAsTold = (part: string) => same(told[part], now[part]) && told.setAt === setting.held?.setAt
   const isOwn = (part: string) => written.has(valueKey(setting, part, now[part]))
-  const going = entry.written ? [] : open.filter((part) => isAsTold(part) || isOwn(part))
+  const isOpen = (part: string) => !same(now[part], wanted[part])
+  const open = own.filter(isOpen)
+  const free = entry.written ? [] : open.filter((part) => isAsTold(part) || isOwn(part))
+  // What the frame sets without naming it can't be left out: that a bot is installed, or each day of a range.
+  const implied = Object.keys(setting.sets).filter((name) => !(name in entry.msg) && !isChosenAnew(name))
+  const going = implied.some((part) => isOpen(part) && !free.includes(part)) ? [] : free
   const lost = open.filter((part) => !going.includes(part))
   if (going.length === 0) return { lost }
 

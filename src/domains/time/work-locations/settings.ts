@@ -1,5 +1,6 @@
 // What the gateway asks about the person's own marks and usual week that waited for a connection.
 import type { ClientFrame, ClientFrameOf, WorkLocationSpan } from '../../../../shared/frames/index.ts'
+import type { SettingValues } from '../../../../shared/outbox.ts'
 import { calendarDaysOf, rangeHolds } from '../../../../shared/time/calendar-days.ts'
 import { MAX_WORK_LOCATION_RANGE_DAYS } from '../../../../shared/time/limits.ts'
 import { normalizeWorkPattern } from '../../../../shared/time/places/patterns.ts'
@@ -10,21 +11,24 @@ import type { HeldWorkLocations, HeldWorkPatterns, WorkLocationState } from './s
 
 type MarkFrame = ClientFrameOf<'work-location-set'>
 
-/** What the spans say of the part of each day that the frame sets. */
-const placesOn = (spans: readonly WorkLocationSpan[], { fromDay, toDay, part }: MarkFrame) =>
-  calendarDaysOf(fromDay, toDay).map((day) => {
+/** What the spans say of each half day that the frame sets. */
+function halfDaysOf(spans: readonly WorkLocationSpan[], { fromDay, toDay, part }: MarkFrame): SettingValues {
+  const halves = part === 'day' ? (['am', 'pm'] as const) : [part]
+  const placesOn = (day: string) => {
     const marks = workLocationOn(spans, day)
-    return part === 'day' ? marks : (marks.day ?? marks[part])
-  })
+    return halves.map((half) => [`${day} ${half}`, marks.day ?? marks[half]])
+  }
+  return Object.fromEntries(calendarDaysOf(fromDay, toDay).flatMap(placesOn))
+}
 
 function markSetting(frame: MarkFrame, held: HeldWorkLocations | undefined, selfId: string): Setting {
   const { communityId, fromDay, toDay, part, location } = frame
   const isTold = held?.ranges.some((range) => rangeHolds(range, fromDay) && rangeHolds(range, toDay))
   const reads = chunksOf(frame, MAX_WORK_LOCATION_RANGE_DAYS)
   return {
-    key: `marks ${communityId} ${fromDay} ${toDay} ${part}`,
-    sets: { places: placesOn(location ? [{ fromDay, toDay, part, location }] : [], frame) },
-    held: isTold ? { places: placesOn(held?.byUser[selfId] ?? [], frame) } : undefined,
+    key: `marks ${communityId}`,
+    sets: halfDaysOf(location ? [{ fromDay, toDay, part, location }] : [], frame),
+    held: isTold ? halfDaysOf(held?.byUser[selfId] ?? [], frame) : undefined,
     isFresh: isTold === true && !held?.stale,
     reads: reads.map((days) => ({ type: 'work-locations-req', communityId, ...days })),
     labelOf: () => 'Where you work',

@@ -76,5 +76,6 @@ test.each<[string, ClientFrame, before: ServerFrame, now: ServerFrame, sent: num
   expect([write.mock.calls.length, ask.mock.calls.length]).toEqual([0, 1])
   handle(now)
   outbox.resend(write)
-  expect([write.mock.calls.length, onDrop.mock.calls.flat(2).flatMap((entry) => entry.lost)]).toEqual([sent, lost])
+  const names = new Set(onDrop.mock.calls.flat(2).flatMap((entry) => entry.lost))
+  expect([write.mock.calls.length, [...names]]).toEqual([sent, lost])
 })
