@@ -1,9 +1,10 @@
 // One start of the program without its screens: the real connection and slices, composed as the page's root does.
 import type { Clock } from '../../shared/clock.ts'
-import type { ClientFrame, UserRecord } from '../../shared/frames/index.ts'
+import type { ClientFrame, ServerFrame, ServerFrameOf, UserRecord } from '../../shared/frames/index.ts'
 import type { OutboxEntry } from '../../shared/outbox.ts'
 import { JOIN_TOKEN } from '../../shared/server.ts'
 import { fanOut } from '../../src/app/fan-out.ts'
+import { createEventSync } from '../../src/domains/calendar/sync.ts'
 import { createCommunitySync } from '../../src/domains/communities/community-sync.ts'
 import { createConversationSync } from '../../src/domains/conversations/conversation-sync.ts'
 import type { MuteSink } from '../../src/domains/conversations/types.ts'
@@ -12,6 +13,8 @@ import { createFriendSync } from '../../src/domains/friends/friend-sync.ts'
 import { createGroupSync } from '../../src/domains/groups/group-sync.ts'
 import { createImageUploads } from '../../src/domains/media/files/image-uploads.ts'
 import { heldDm, heldGroup, isLoaded } from '../../src/domains/navigation/loaded.ts'
+import { createTimeSync } from '../../src/domains/time/sync.ts'
+import { createWorkLocationSync } from '../../src/domains/time/work-locations/sync.ts'
 import type { Messages } from '../../src/ground/chat/history.ts'
 import { createGatewayChannel } from '../../src/ground/gateway/channel.ts'
 import { createGatewayConnection } from '../../src/ground/gateway/connection.ts'
@@ -33,9 +36,13 @@ interface ClientOptions {
   onSend?(frame: ClientFrame): void
 }
 
+export type EditRefusal = ServerFrameOf<'message-edit-rejected'>
+
 /** What the person is told of what they did. */
 export interface Notices {
   onOutboxDrop(entries: readonly OutboxEntry[]): void
+  /** The message's edit box opens again with the refused words. */
+  onEditRefused?(refusal: EditRefusal): void
   onUnconfirmed?(what: string): void
   onCommunityError?(error: string): void
   onChangeUnsent?(waits: boolean): void
@@ -70,7 +77,18 @@ export function startClient(options: ClientOptions) {
   const chats = { dms, groups }
   const communities = createCommunitySync(() => given, options)
   const conversations = createConversationSync(() => ({ ...given, muteSink: options.muteSink }))
-  const slices = [friends, dms, groups, communities, conversations]
+  const company = [
+    createEventSync(() => given),
+    createTimeSync(() => ({ ...given, clock, withRoster: (_communityId, use) => use(undefined) })),
+    createWorkLocationSync(() => given),
+  ]
+  const editBoxes = {
+    handle(frame: ServerFrame) {
+      if (frame.type === 'message-edit-rejected') notices.onEditRefused?.(frame)
+    },
+    reset() {},
+  }
+  const slices = [friends, dms, groups, communities, conversations, editBoxes, ...company]
 
   const host: ConnectionHost = {
     signedIn: true,
@@ -136,6 +154,7 @@ export function startClient(options: ClientOptions) {
 
   return {
     channel,
+    send,
     friends,
     ...chats,
     communities,

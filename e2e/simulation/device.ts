@@ -2,7 +2,8 @@
 import type { MemoryService, TestAccount } from '../../service/index.ts'
 import type { Clock } from '../../shared/clock.ts'
 import type { ClientFrame, ServerFrame } from '../../shared/frames/index.ts'
-import { type Client, startClient } from './client.ts'
+import { isNewestPage } from '../../src/ground/chat/history.ts'
+import { type Client, type EditRefusal, startClient } from './client.ts'
 import { actionsIn, heldBy, storedThread } from './conversations.ts'
 import type { Dice } from './dice.ts'
 import { createNetwork } from './network.ts'
@@ -32,8 +33,8 @@ export class Device {
   readonly givenUp = new Set<string>()
   /** The words of those that were sent again by hand, which puts them after later ones. */
   readonly retried = new Set<string>()
-  /** By message id, the words of the newest edit that wasn't given up. */
-  readonly lastEdits = new Map<string, string>()
+  /** By message id, the words of the newest edit that wasn't given up. Null: the person was told that it was refused. */
+  readonly lastEdits = new Map<string, string | null>()
   /** The same, until they reach the service or are given up. */
   readonly unsettledEdits = new Map<string, string>()
   /** The ids of deleted messages, likewise. */
@@ -47,6 +48,8 @@ export class Device {
   readonly #disk: { token: string; outbox: string }
   readonly #heardChanges = new Set<string>()
   readonly #heldOverOutage = new Set<string>()
+  /** By conversation id, where the last newest page of its history began. */
+  readonly #newestPages = new Map<string, number>()
 
   constructor(name: string, account: TestAccount, around: Surroundings) {
     this.name = name
@@ -105,6 +108,10 @@ export class Device {
     return this.#heldOverOutage.has(messageId) && changes.some((change) => !this.#heardChanges.has(change))
   }
 
+  newestPageFrom(convoId: string): number {
+    return this.#newestPages.get(convoId) ?? -Infinity
+  }
+
   #start(): Client {
     return startClient({
       clock: this.#around.clock,
@@ -119,8 +126,17 @@ export class Device {
             this.#settled(msg)
           }
         },
+        onEditRefused: (refusal) => this.#editRefused(refusal),
       },
     })
+  }
+
+  /** Over own words the edit goes once more, unless the message isn't held as the service has it. */
+  #editRefused({ ref, messageId }: EditRefusal): void {
+    const [, convoId = ''] = ref.split(':')
+    const stored = storedThread(this.#around.service, this.account.id, convoId)
+    const [held, current] = [this.state.messages[convoId], stored].map((all) => all?.find(({ id }) => id === messageId))
+    if (held?.editedAt !== current?.editedAt) this.lastEdits.set(messageId, null)
   }
 
   #settled(frame: ClientFrame): void {
@@ -149,6 +165,10 @@ export class Device {
 
   #handled(frame: ServerFrame): void {
     this.client.draw()
+    if ((frame.type === 'dm-history' || frame.type === 'group-history') && isNewestPage(frame)) {
+      const convoId = frame.type === 'dm-history' ? frame.withUserId : frame.groupId
+      this.#newestPages.set(convoId, (frame.hasMore && frame.messages[0]?.ts) || -Infinity)
+    }
     if (frame.type === 'auth-ok') {
       for (const { id } of Object.values(this.state.messages).flat()) this.#heldOverOutage.add(id)
     }

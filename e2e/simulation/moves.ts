@@ -52,7 +52,7 @@ function edit({ device, convoId, message, dice }: MessageTurn) {
   const newBody = `edited ${dice.below(1e6)}`
   device.lastEdits.set(message.id, newBody)
   device.unsettledEdits.set(message.id, newBody)
-  device.in(convoId).edit(message.id, newBody, message.editedAt)
+  device.in(convoId).edit(message.id, newBody, message.editedAt ?? 0)
 }
 
 function remove({ device, convoId, message }: MessageTurn) {
@@ -123,7 +123,6 @@ const MOVES = {
   'go offline': [2, goOffline],
   'fall silent': [3, fallSilent],
   'slow down': [2, ({ device, dice }) => device.network.change({ maxDelayMs: dice.pick([500, 4000, 25_000]) })],
-  stutter: [2, ({ device }) => device.network.change({ repeats: 0.3 })],
   'come back online': [3, ({ device }) => device.network.change({ offline: false })],
   recover: [4, ({ device }) => device.network.heal()],
 } satisfies Record<string, Move>

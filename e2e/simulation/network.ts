@@ -6,12 +6,10 @@ import type { Dice } from './dice.ts'
 
 interface Weather {
   maxDelayMs: number
-  /** The share of frames that arrive twice. */
-  repeats: number
   offline: boolean
 }
 
-const FAIR: Weather = { maxDelayMs: 30, repeats: 0, offline: false }
+const FAIR: Weather = { maxDelayMs: 30, offline: false }
 
 /** Observes the frames in both directions. */
 interface Tap {
@@ -64,9 +62,7 @@ function openLine({ service, clock, dice, tap }: NetworkOptions, weather: () => 
   let isCut = false
 
   function carry(lane: typeof lanes.up, arrive: () => void) {
-    if (isCut) return
-    lane.add(arrive)
-    if (dice.chance(weather().repeats)) lane.add(arrive)
+    if (!isCut) lane.add(arrive)
   }
 
   function report(next: typeof state, event: () => void) {

@@ -5,8 +5,6 @@ import type { ChatMessage } from '../../shared/frames/index.ts'
 import { storedThread } from './conversations.ts'
 import type { Device } from './device.ts'
 
-const NEWEST_PAGE_SIZE = 50
-
 /** Without what nothing keeps current in a held message: the words that it quotes, and its delivery mark. */
 const essenceOf = ({ id, ts, fromUserId, body, editedAt, reactions = [], replyTo }: ChatMessage) =>
   JSON.stringify({ id, ts, fromUserId, body, editedAt, reactions, replyToId: replyTo?.id })
@@ -51,8 +49,9 @@ export function checkChanges(device: Device, service: MemoryService, convoId: st
 /** Whoever alone has edited a message has the last word on it. */
 export function checkLastEdits(devices: readonly Device[], thread: readonly ChatMessage[]): void {
   for (const { id, body } of thread) {
-    const [newest, ...others] = devices.flatMap(({ lastEdits }) => lastEdits.get(id) ?? [])
-    if (newest !== undefined && others.length === 0) deepStrictEqual(body, newest, 'an edit is lost')
+    const [editor, ...others] = devices.filter(({ lastEdits }) => lastEdits.has(id))
+    const newest = editor?.lastEdits.get(id)
+    if (newest && others.length === 0) deepStrictEqual(body, newest, 'an edit is lost')
   }
 }
 
@@ -97,7 +96,7 @@ export function checkThread(device: Device, service: MemoryService, convoId: str
 
   // After an outage only the newest page is asked for again, so an older message may be as it was before. Who reads old
   // messages after a jump keeps them.
-  const newestPageFrom = hasMoreNewer[convoId] ? Infinity : (all.at(-NEWEST_PAGE_SIZE)?.ts ?? -Infinity)
+  const newestPageFrom = hasMoreNewer[convoId] ? Infinity : device.newestPageFrom(convoId)
   const isOutdated = ({ id, ts }: ChatMessage) => ts < newestPageFrom && device.missedChangeOf(id)
   const existing = new Set(all.map(({ id }) => id))
   const seen = (message: ChatMessage) => (isOutdated(message) ? message.id : essenceOf(message))

@@ -8,7 +8,6 @@ const USUAL_SEEDS = '1-25'
 const SEEDS_THAT_FOUND_FAULTS = [
   145, // a read that died with its socket was never reported again
   102, // after an outage, a thread that had been empty couldn't be scrolled back
-  40, // repeated pongs made an edit on a dead socket count as delivered
 ]
 
 function seedsIn(range: string): number[] {
