@@ -8,6 +8,8 @@ interface Submit {
   refusal?: string
   /** The version that the refused words are meant to replace. Absent: the newest. */
   base?: number
+  /** The version that they were written over when they were last sent. */
+  sentOver?: number
 }
 
 const MAX_KEPT = 200

@@ -42,7 +42,7 @@ export type ResolveAuthor = (userId: string, kind?: 'user' | 'bot') => ThreadAut
 /** What a row asks of its thread. Each must stay the same function, or every row redraws with the thread. */
 export interface RowActions {
   /** `baseEditedAt`: the version that the edit started from. */
-  onEdit(messageId: string, body: string, mentions: MentionEntry[], baseEditedAt: number): void
+  onEdit(messageId: string, body: string, mentions: MentionEntry[], baseEditedAt?: number): void
   onDelete(messageId: string): void
   onReact(messageId: string, emoji: string, add: boolean): void
   resolveAuthor?: ResolveAuthor

@@ -133,6 +133,17 @@ test('an edit that crosses one made elsewhere comes back with its words, and can
   expect(document.activeElement).toBe(field())
 })
 
+test('a refused edit can also replace a version that this device never heard of', async () => {
+  const dms = holding([])
+  dms.receive(ownMessageAt(1, { body: 'at six' }))
+  const thread = open(dms)
+  await userEvent.keyboard('{ArrowUp} sharp{Enter}')
+  thread.hear({ type: 'message-edit-rejected', ref: 'dm:ada', messageId: 'm1', reason: 'stale' })
+  await userEvent.click(screen.getByRole('textbox', { name: 'Edit your message' }))
+  await userEvent.keyboard('{Enter}')
+  expect(sent(dms).map((edit) => 'baseEditedAt' in edit)).toEqual([true, false])
+})
+
 test('what was typed into an edit outlasts a look at a far message, and another edit', async () => {
   const dms = holding(range(1, 3000))
   dms.receive(ownMessageAt(3001, { body: 'at six' }))

@@ -47,7 +47,7 @@ export function useRowEdit(props: MessageBubbleProps) {
     if (!refused) return
     props.unsavedEdits?.delete(m.id)
     const text = newer?.typed ? `${refused.text}\n${newer.typed}` : refused.text
-    lastSubmit.set({ text, mentions: [...refused.mentions, ...(newer?.mentions ?? [])], refusal })
+    lastSubmit.set({ ...refused, text, mentions: [...refused.mentions, ...(newer?.mentions ?? [])], refusal })
     reopenIfRefused()
   })
   useEffect(() => reopenIfRefused(), [reopenIfRefused])
@@ -92,8 +92,11 @@ export function useRowEdit(props: MessageBubbleProps) {
       close()
       if (!body || !differs(seed, body, mentions)) return
       // A secret thread reports its refusals itself, and its words stay within it.
-      if (!m.secret) lastSubmit.set({ text, mentions })
-      props.onEdit(m.id, body, mentions, seed.base)
+      const refusedOver = seed.refusal === 'stale' ? lastSubmit.get()?.sentOver : undefined
+      if (!m.secret) lastSubmit.set({ text, mentions, sentOver: seed.base })
+      // The newer version never reached this device, and the person was asked whether to replace it.
+      const replacesUnheard = refusedOver !== undefined && refusedOver === (m.editedAt ?? 0)
+      props.onEdit(m.id, body, mentions, replacesUnheard ? undefined : seed.base)
     },
   }
 }
