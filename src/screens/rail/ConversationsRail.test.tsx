@@ -1,6 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react'
 import { type ComponentProps, Profiler } from 'react'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { FriendRecord } from '../../../shared/frames/index.ts'
 import { type Played, playDomains } from '../../app/test-domains.tsx'
 import { holdRemoteControl } from '../../domains/calls/index.ts'
@@ -8,6 +8,7 @@ import { ADA, testDms } from '../../domains/dms/test-dms.ts'
 import { EMPTY_STATE } from '../../domains/secret/identity/state.ts'
 import { messageAt } from '../../ground/chat/test-messages.ts'
 import { constant } from '../../ground/state/source.ts'
+import { createStore } from '../../ground/state/store.ts'
 import { ConversationsRail } from './ConversationsRail.tsx'
 
 const lastMessage = { fromUserId: 'ada', body: 'my password', kind: 'text' } as const
@@ -105,4 +106,17 @@ test('Ctrl+Tab moves once for a held key, and is left to a computer under remote
   expect(passes()).toBe(true)
   release()
   expect(onSelectGroup.mock.calls).toEqual([['crew']])
+})
+
+test('the rows turn only once the mouse rests that moved over them', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const activity = createStore<Record<string, number>>({ ada: 2, bea: 1 })
+  railWith([ADA, BEA], {}, { openActivity: activity })
+  const order = () => screen.getAllByRole('listitem').map(({ textContent }) => textContent.slice(0, 3))
+  fireEvent.pointerMove(screen.getByText('Bea'))
+  act(() => activity.set({ ada: 2, bea: 3 }))
+  expect(order()).toEqual(['Ada', 'Bea'])
+  act(() => vi.advanceTimersByTime(1000))
+  expect(order()).toEqual(['Bea', 'Ada'])
 })

@@ -15,6 +15,7 @@ import styles from './ConversationsRail.module.css'
 import { FriendConvoRow, GroupConvoRow, SecretConvoRow } from './rows.tsx'
 import { useChatCycle } from './use-chat-cycle.ts'
 import { type Activity, type RailEntry, useRailEntries } from './use-rail-rows.ts'
+import { useStillRows } from './use-still-rows.ts'
 
 interface ConversationsRailProps {
   self: Pick<UserRecord, 'id'>
@@ -57,10 +58,13 @@ export const ConversationsRail = memo(function ConversationsRail(props: Conversa
   )
 })
 
+const keyOf = ({ kind, id }: RailEntry) => `${kind}:${id}`
+
 function Rows(props: ConversationsRailProps & { onFriendsPage: boolean }) {
   const { self, openActivity: activity, onFriendsPage, onCloseConvo, onCall } = props
   const today = useMidnightRefresh()
-  const entries = useRailEntries(activity, props, props.onSelectSecret !== undefined)
+  const newestFirst = useRailEntries(activity, props, props.onSelectSecret !== undefined)
+  const { rows: entries, onPointerMove } = useStillRows(newestFirst, keyOf)
   const listed = useConversationsApi(({ conversationList }) => conversationList !== null)
 
   const selectedId = { dm: props.selectedFriend, group: props.selectedGroupId, sdm: props.selectedSecret }
@@ -69,7 +73,7 @@ function Rows(props: ConversationsRailProps & { onFriendsPage: boolean }) {
   useChatCycle(entries, entries.findIndex(isSelected), ({ kind, id }) => select[kind]?.(id))
 
   function rowOf(entry: RailEntry) {
-    const key = `${entry.kind}:${entry.id}`
+    const key = keyOf(entry)
     const row = { id: entry.id, today, selected: isSelected(entry), onSelect: select[entry.kind] }
     if (entry.kind === 'sdm') return <SecretConvoRow key={key} {...entry} {...row} />
     const open = { ...row, selfId: self.id, activity, onCloseConvo }
@@ -84,7 +88,9 @@ function Rows(props: ConversationsRailProps & { onFriendsPage: boolean }) {
           No conversations yet. Open Friends to message someone, or press + to start a group.
         </p>
       )}
-      <ul aria-label="Direct messages">{entries.map(rowOf)}</ul>
+      <ul aria-label="Direct messages" onPointerMove={onPointerMove}>
+        {entries.map(rowOf)}
+      </ul>
     </>
   )
 }

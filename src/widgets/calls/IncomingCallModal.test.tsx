@@ -6,7 +6,7 @@ import { IncomingCallModal } from './IncomingCallModal.tsx'
 
 const from = { userId: 'bea', displayName: 'Bea' }
 
-test('someone who was writing as it began to ring doesn’t answer with a space; after a pause keys do', async () => {
+test('someone who was writing as it began to ring doesn’t answer with a space; after a pause Enter does', async () => {
   const clock = manualClock()
   const onAccept = vi.fn()
   const others = { onAcceptVideo: vi.fn(), onDecline: vi.fn() }
@@ -21,6 +21,8 @@ test('someone who was writing as it began to ring doesn’t answer with a space;
   expect(onAccept).not.toHaveBeenCalled()
 
   clock.advance(200)
+  await userEvent.keyboard(' ')
+  expect(onAccept).not.toHaveBeenCalled()
   await userEvent.keyboard('{Enter}')
   expect(onAccept).toHaveBeenCalledOnce()
 })

@@ -67,12 +67,17 @@ export function IncomingCallModal(props: IncomingCallModalProps) {
 function strayInput(clock: Clock) {
   const rangAt = clock.monotonic()
   let typedAt = rangAt
+  let writesOn = false // without looking up, so that even after a pause a blank belongs to the sentence
   return {
     isStrayClick: () => clock.monotonic() - rangAt < UNREAD_MS,
     refuseKey(event: KeyboardEvent) {
-      if (event.key !== 'Enter' && event.key !== ' ') {
-        if (event.key.length === 1) typedAt = clock.monotonic()
-      } else if (clock.monotonic() - typedAt < TYPING_PAUSE_MS) event.preventDefault()
+      const { key } = event
+      if (key === 'Enter' || key === ' ') {
+        if ((writesOn && key === ' ') || clock.monotonic() - typedAt < TYPING_PAUSE_MS) event.preventDefault()
+      } else if (key.length === 1) {
+        typedAt = clock.monotonic()
+        writesOn = true
+      } else if (key === 'Tab') writesOn = false
     },
   }
 }

@@ -108,6 +108,17 @@ test('what is typed after a refused click isn’t for the conversation that is s
   expect(sent.mock.calls).toEqual([['Ada', 'Hi']])
 })
 
+test('whoever leaves it at a refused click writes on in the open conversation', async () => {
+  await open()
+  await userEvent.click(await composer('Ada'))
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  noteMissedClick()
+  vi.advanceTimersByTime(10_000)
+  vi.useRealTimers()
+  await userEvent.keyboard('Hi{Enter}')
+  expect(sent.mock.calls).toEqual([['Ada', 'Hi']])
+})
+
 test('after a dialog, a sentence goes on where it stopped', async () => {
   await open()
   await userEvent.click(await composer('Ada'))

@@ -84,33 +84,38 @@ const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 const online = createStore(['Ada', 'Bea'])
 const Friends = () =>
   useStore(online).map((name) => (
-    <button key={name} type="button" style={{ display: 'block' }} onClick={() => did.push(name)}>
-      Call {name}
-    </button>
+    <li key={name}>
+      <button type="button" onClick={() => did.push(name)}>
+        Call {name}
+      </button>
+    </li>
   ))
 
 /** Rests the pointer on "Call Ada" until she goes, and returns as soon as "Call Bea" lies there. */
-async function loseAda(doFirst = () => {}) {
+async function loseAda(doFirst = () => {}, restMs = 200) {
   online.set(['Ada', 'Bea'])
   await drawPage(<Friends />)
   await button('Call Bea').hover()
   await button('Call Ada').hover()
-  await pause(200)
+  await pause(restMs)
   doFirst()
   const hasSlid = new Promise((resolve) => addEventListener('pointerover', resolve, { once: true }))
   online.set(['Bea'])
   await hasSlid
 }
 
-test('what slides under the resting pointer by itself takes no click until it can be seen', async () => {
-  await loseAda()
-  tap('Call Bea')
-  tap('Call Bea', 2)
-  expect(did).toEqual([])
-  await pause(300)
-  tap('Call Bea')
-  expect(did).toEqual(['Bea'])
-})
+test.each([0, 200])(
+  'what slides by itself under a pointer that rests for %i ms takes no click until it can be seen',
+  async (restMs) => {
+    await loseAda(undefined, restMs)
+    tap('Call Bea')
+    tap('Call Bea', 2)
+    expect(did).toEqual([])
+    await pause(300)
+    tap('Call Bea')
+    expect(did).toEqual(['Bea'])
+  },
+)
 
 test.each([
   ['a press', new PointerEvent('pointerup')],
@@ -120,6 +125,28 @@ test.each([
   await loseAda(() => window.dispatchEvent(deed))
   tap('Call Bea')
   expect(did).toEqual(['Bea'])
+})
+
+function RowWithTools() {
+  const [hovered, setHovered] = useState(false)
+  return (
+    <li onPointerEnter={() => setTimeout(setHovered, 20, true)} style={{ position: 'relative' }}>
+      <button type="button">Ada</button>
+      {hovered && (
+        <button type="button" style={{ position: 'absolute', inset: 0 }} onClick={() => did.push('closed')}>
+          Close
+        </button>
+      )}
+    </li>
+  )
+}
+
+test('what a row shows on hover can be clicked at once', async () => {
+  await drawPage(<RowWithTools />)
+  await button('Ada').hover({ force: true })
+  await expect.element(button('Close')).toBeVisible()
+  tap('Close')
+  expect(did).toEqual(['closed'])
 })
 
 test('quick clicks on one control all count, also on its label', async () => {

@@ -50,8 +50,18 @@ export const noteRequest = (): void => note('other', document.body)
 /** For what takes the keys without being a field: the rest of what is typed there is for nobody else. */
 export const noteWriting = (on: Element): void => note('writing', on)
 
+/** Whoever writes nothing for that long has seen what is on the screen now. */
+function forgetAfter(ms: number): void {
+  const left = last
+  const at = left?.at
+  setTimeout(() => left === last && left?.at === at && noteRequest(), ms)
+}
+
 /** For a click that was refused: what is typed next is meant for what it would have opened, such as a conversation. */
-export const noteMissedClick = (): void => noteWriting(document.createElement('div'))
+export function noteMissedClick(): void {
+  noteWriting(document.createElement('div'))
+  forgetAfter(RESULT_WAIT_MS)
+}
 
 const sinceLast = () => (last ? performance.now() - last.at : 0)
 
@@ -87,13 +97,19 @@ const isInFront = (conversation: string | null) =>
     (place) => conversationAt(place) === conversation && place.checkVisibility(),
   )
 
+/** With its caret, where an input method or dictation would write on, and so bring the focus back. */
+function giveUp(field: HTMLElement) {
+  field.blur()
+  getSelection()?.removeAllRanges()
+}
+
 /** The rest of the sentence goes on in the composer of its conversation, which a typed character focuses, or nowhere. */
 function keepFromOthers(event: KeyboardEvent) {
   const { key, target } = event
   const focused = document.activeElement
   if (isTextField(focused)) {
     if (goesOnIn(focused)) return note('writing', focused)
-    focused.blur()
+    giveUp(focused)
   }
   if ((key !== 'Enter' && !typesText(event)) || (target instanceof Element && target.closest(URGENT))) return
   if (key !== 'Enter' && isInFront(last?.conversation ?? null)) return
@@ -129,8 +145,8 @@ function onPointerDown({ target }: Event): void {
   if (!(target instanceof Element)) return
   const field = target.closest(FIELD)
   const place = isTextField(field) ? field : !target.closest(BUTTON) && target.closest(CONVERSATION)
-  if (place) note('writing', place)
-  else note('other', target)
+  note(place ? 'writing' : 'other', place || target)
+  if (place && place !== field) forgetAfter(RESULT_WAIT_MS) // by then they only read there
 }
 
 function onClick({ detail, target }: MouseEvent): void {
@@ -149,19 +165,19 @@ function onFocus({ target }: Event): void {
   if (isTextField(target)) {
     const isLate = isAdrift() && !comesAtOnce()
     if (last.kind !== 'writing' || goesOnIn(target) || isLate) note('writing', target)
-    else if (isAdrift()) target.blur()
+    else if (isAdrift()) giveUp(target)
   } else if (last.kind === 'press' && wasInSurface && !wasInSurface.contains(target)) {
     // A menu or question that is answered gives the focus back to what it was opened from: there the press counts.
     last = { ...last, on: target }
   }
 }
 
-/** Whoever loses an empty composer after a while was in no sentence, unless they begin one before they can have seen it. */
+/** Only who is cut off in mid-sentence is held back until a click or Tab. Others may begin one before they see it. */
 function onBlur({ target }: Event): void {
-  const left = last
-  const isIdle = () => last === left && sinceLast() > RESULT_WAIT_MS
-  if (left?.kind !== 'writing' || left.on !== target || !isIdle()) return
-  if (left.on.matches(COMPOSER) && left.on.textContent === '') setTimeout(() => isIdle() && noteRequest(), LOOK_UP_MS)
+  if (last?.kind !== 'writing' || last.on !== target) return
+  const isCutOff = document.hasFocus() && sinceLast() < TYPING_PAUSE_MS
+  const wasIdle = sinceLast() > RESULT_WAIT_MS && last.on.matches(COMPOSER) && last.on.textContent === ''
+  if (!isCutOff) forgetAfter(wasIdle ? LOOK_UP_MS : RESULT_WAIT_MS)
 }
 
 export function followInput(): void {
