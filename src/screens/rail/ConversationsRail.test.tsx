@@ -108,15 +108,18 @@ test('Ctrl+Tab moves once for a held key, and is left to a computer under remote
   expect(onSelectGroup.mock.calls).toEqual([['crew']])
 })
 
-test('the rows turn only once the mouse rests that moved over them', () => {
+test.each([
+  { hand: 'moved over them', use: fireEvent.pointerMove },
+  { hand: 'scrolled them', use: fireEvent.wheel },
+])('the rows turn only once the mouse rests that $hand, and new ones show at once', ({ use }) => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const activity = createStore<Record<string, number>>({ ada: 2, bea: 1 })
-  railWith([ADA, BEA], {}, { openActivity: activity })
+  railWith([ADA, BEA, { ...ADA, userId: 'cy', displayName: 'Cy.' }], {}, { openActivity: activity })
   const order = () => screen.getAllByRole('listitem').map(({ textContent }) => textContent.slice(0, 3))
-  fireEvent.pointerMove(screen.getByText('Bea'))
-  act(() => activity.set({ ada: 2, bea: 3 }))
-  expect(order()).toEqual(['Ada', 'Bea'])
+  use(screen.getByText('Bea'))
+  act(() => activity.set({ ada: 2, bea: 3, cy: 4 }))
+  expect(order()).toEqual(['Ada', 'Bea', 'Cy.'])
   act(() => vi.advanceTimersByTime(1000))
-  expect(order()).toEqual(['Bea', 'Ada'])
+  expect(order()).toEqual(['Cy.', 'Bea', 'Ada'])
 })

@@ -4,7 +4,7 @@
 const PRESSABLE = 'a[href], button, input, label, select, summary, textarea, [role="button"], [contenteditable="true"]'
 const ROW = 'li, tr, article, [data-index], [role^="menuitem"]'
 const REACTION_MS = 250 // nobody sees and hits something sooner
-const OWN_MS = 1000 // what changes so soon may be what was pressed, filtered or scrolled
+const OWN_MS = { pointerup: 1000, keydown: 1000, wheel: 400 } // so soon, it may be what was pressed, filtered or scrolled
 const HOVER_MS = 100 // what a row shows on hover is there by then
 
 /** Tells whether another control has just come under the pointer, though the person did nothing. */
@@ -33,10 +33,10 @@ export function watchAim(): () => boolean {
   }
   addEventListener('pointerover', follow, true)
   addEventListener('pointermove', follow, true)
-  const noteDeed = () => {
-    ownUntil = performance.now() + OWN_MS
-  }
-  for (const type of ['pointerup', 'keydown', 'wheel']) {
+  for (const [type, ms] of Object.entries(OWN_MS)) {
+    const noteDeed = () => {
+      ownUntil = Math.max(ownUntil, performance.now() + ms)
+    }
     addEventListener(type, noteDeed, { capture: true, passive: true })
   }
   return () => performance.now() - slidAt < REACTION_MS

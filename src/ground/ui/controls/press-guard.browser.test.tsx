@@ -92,13 +92,13 @@ const Friends = () =>
   ))
 
 /** Rests the pointer on "Call Ada" until she goes, and returns as soon as "Call Bea" lies there. */
-async function loseAda(doFirst = () => {}, restMs = 200) {
+async function loseAda(doFirst: () => unknown = () => {}, restMs = 200) {
   online.set(['Ada', 'Bea'])
   await drawPage(<Friends />)
   await button('Call Bea').hover()
   await button('Call Ada').hover()
   await pause(restMs)
-  doFirst()
+  await doFirst()
   const hasSlid = new Promise((resolve) => addEventListener('pointerover', resolve, { once: true }))
   online.set(['Bea'])
   await hasSlid
@@ -125,6 +125,15 @@ test.each([
   await loseAda(() => window.dispatchEvent(deed))
   tap('Call Bea')
   expect(did).toEqual(['Bea'])
+})
+
+test('what slides by itself once the wheel has come to rest takes no click', async () => {
+  await loseAda(() => {
+    window.dispatchEvent(new WheelEvent('wheel'))
+    return pause(450)
+  })
+  tap('Call Bea')
+  expect(did).toEqual([])
 })
 
 function RowWithTools() {
