@@ -109,15 +109,15 @@ test('Ctrl+Tab moves once for a held key, and is left to a computer under remote
 })
 
 test.each([
-  { hand: 'moved over them', use: fireEvent.pointerMove },
-  { hand: 'scrolled them', use: fireEvent.wheel },
+  { hand: 'moved', use: fireEvent.pointerMove },
+  { hand: 'scrolled', use: fireEvent.wheel },
 ])('the rows turn only once the mouse rests that $hand, and new ones show at once', ({ use }) => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const activity = createStore<Record<string, number>>({ ada: 2, bea: 1 })
   railWith([ADA, BEA, { ...ADA, userId: 'cy', displayName: 'Cy.' }], {}, { openActivity: activity })
   const order = () => screen.getAllByRole('listitem').map(({ textContent }) => textContent.slice(0, 3))
-  use(screen.getByText('Bea'))
+  use(document.body)
   act(() => activity.set({ ada: 2, bea: 3, cy: 4 }))
   expect(order()).toEqual(['Ada', 'Bea', 'Cy.'])
   act(() => vi.advanceTimersByTime(1000))

@@ -64,7 +64,7 @@ function Rows(props: ConversationsRailProps & { onFriendsPage: boolean }) {
   const { self, openActivity: activity, onFriendsPage, onCloseConvo, onCall } = props
   const today = useMidnightRefresh()
   const newestFirst = useRailEntries(activity, props, props.onSelectSecret !== undefined)
-  const { rows: entries, keepStill } = useStillRows(newestFirst, keyOf)
+  const entries = useStillRows(newestFirst, keyOf)
   const listed = useConversationsApi(({ conversationList }) => conversationList !== null)
 
   const selectedId = { dm: props.selectedFriend, group: props.selectedGroupId, sdm: props.selectedSecret }
@@ -88,9 +88,7 @@ function Rows(props: ConversationsRailProps & { onFriendsPage: boolean }) {
           No conversations yet. Open Friends to message someone, or press + to start a group.
         </p>
       )}
-      <ul aria-label="Direct messages" onPointerMove={keepStill} onWheel={keepStill}>
-        {entries.map(rowOf)}
-      </ul>
+      <ul aria-label="Direct messages">{entries.map(rowOf)}</ul>
     </>
   )
 }
