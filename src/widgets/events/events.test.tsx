@@ -10,7 +10,7 @@ import { ConfirmProvider, ToastProvider } from '../../ground/ui/feedback/index.t
 import { EventCard, UpcomingEventStrip, useEventActions } from './index.ts'
 
 const yard = (mask = ALL_PERMS) => communityOf('yard', { myPerms: { community: mask, channels: {} } })
-const later = Date.now() + 7_200_000
+const later = new Date().setHours(24 + 12, 0, 0, 0) // far from midnight, where an end would fall on another day
 const on = { communityId: 'yard', eventId: 'Sync' }
 const PRIVATE = eventOf('Sync', { startsAt: later, visibility: 'invitees', attendees: [{ userId: 'ben' }] })
 const SITTING = eventOf('Sync', {
