@@ -19,6 +19,7 @@ import {
   paintCaptures,
   pressInCall,
   pressInRing,
+  pressOnTile,
   printFigure,
   screenTile,
   shareWindow,
@@ -147,7 +148,7 @@ test('a shared screen: the pop-out and the pointer', async () => {
     await tile.locator('video').evaluate(arrivingPerSecond, SAMPLE_MS),
     '',
   )
-  await tile.getByRole('button', { name: /^Pop out/ }).click()
+  await pressOnTile(tile, /^Pop out/)
   const popout = await b.otherPage('popout')
   await expect(popout.locator('canvas')).toBeVisible()
   printFigure(

@@ -9,6 +9,7 @@ import {
   callTile,
   choose,
   companyDay,
+  editCalendarOf,
   expect,
   goToAnotherProgram,
   hangUp,
@@ -98,7 +99,7 @@ test('a half-written event is still there after an answered call', async () => {
 test('editing a member leads from the team to their week and back, asking before typed hours are lost', async () => {
   const { page } = await inCalendar()
   await showView(page, 'Team')
-  await button(page, 'Edit Bea’s calendar').click()
+  await editCalendarOf(page, 'Bea')
   await expect(page.getByRole('region', { name: 'Editing Bea’s calendar' })).toBeFocused()
   await isShown(page, 'Week')
 

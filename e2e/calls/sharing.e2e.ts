@@ -24,6 +24,7 @@ import {
   paintCaptures,
   pickWindow,
   pressInCall,
+  pressOnTile,
   question,
   screenTile,
   shareWindow,
@@ -100,14 +101,14 @@ test('two people share with cameras on: each picture is on its own tile, in the 
   await b.desk.focusWindow()
   await expect.poll(plays).toBe(true)
 
-  const popOut = { name: /^Pop out/ }
+  const popOut = /^Pop out/
   const windows = async () => (await b.desk.record()).windows.length
-  await callTile(b.page, 'Ada').getByRole('button', popOut).click()
+  await pressOnTile(callTile(b.page, 'Ada'), popOut)
   const popout = await b.otherPage('popout')
   await expectColour(popout.locator('canvas'), 'green')
   await popout.locator('canvas').evaluate((canvas: HTMLCanvasElement) => canvas.getContext('2d')?.reset())
   await expectColour(popout.locator('canvas'), 'green')
-  await screenTile(b.page, 'Ada').getByRole('button', popOut).click()
+  await pressOnTile(screenTile(b.page, 'Ada'), popOut)
   await expectColour(popout.locator('canvas'), 'red')
   await expectPicture(callTile(b.page, 'Ada'), 'green')
   expect(await windows()).toBe(2)

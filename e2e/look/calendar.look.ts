@@ -11,6 +11,7 @@ import {
   borrowSignedIn,
   button,
   choose,
+  editCalendarOf,
   expect,
   openCalendar,
   openMyCalendar,
@@ -131,7 +132,7 @@ test('its menus and side panel', async () => {
   await button(page, 'Close').last().click()
   await answer(page, 'Discard')
   await showView(page, 'Team')
-  await button(page, `Edit ${LONG_NAME}’s calendar`).click()
+  await editCalendarOf(page, LONG_NAME)
   await showView(page, 'Day')
   await page.getByRole('button', { name: /^\p{L}+ \d+$/u }).click()
   await show('editing')

@@ -22,6 +22,8 @@ import {
   pressInCall,
   pressInRing,
   pressOnceRead,
+  pressOnTile,
+  requestControl,
   sharedService,
 } from '../support/index.ts'
 
@@ -56,9 +58,7 @@ test('a call between two: the ring, the pop-out and the mini view', async () => 
   await pressInCall(page, /^Toggle chat/)
   await show(page, 'call-two')
 
-  await callTile(page, LONG_NAME)
-    .getByRole('button', { name: /^Pop out/ })
-    .click()
+  await pressOnTile(callTile(page, LONG_NAME), /^Pop out/)
   const popout = await me.otherPage('popout')
   await expect(popout.locator('canvas')).toBeVisible()
   await photographWindow(popout, 'call-popout-window')
@@ -96,7 +96,7 @@ test('sharing: the picker, two screens and remote control', async () => {
   await expectMediaFrom(page, 1, 'video')
   await show(page, 'call-share')
 
-  await pressInCall(page, 'Request control')
+  await requestControl(page)
   await pressOnceRead(button(them.page, 'Allow control'))
   await expect(callScreen(page).getByRole('button', { name: /^Request/ })).toBeHidden()
   await pressInCall(page, 'Expand control toolbar')

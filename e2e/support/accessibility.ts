@@ -26,11 +26,21 @@ async function graveViolations(page: Page): Promise<string[]> {
     .filter((violation) => ![HIDDEN_SPOILER, PERSON_ROW, SERVER_COPY, ASK_NOW].some((known) => known.test(violation)))
 }
 
+/** Runs in the page. What shows only under the mouse must not lie in a finger's way before. */
+const unseenButtons = () =>
+  [...document.querySelectorAll('button, a')]
+    .filter((button) => {
+      const { x, y, width, height } = button.getBoundingClientRect()
+      const isPressable = button.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+      return isPressable && !button.checkVisibility({ opacityProperty: true })
+    })
+    .map((button) => `can be pressed unseen: ${button.outerHTML}`)
+
 /** The accessibility faults of the page as it is now, in both themes. */
 export async function barriersOn(page: Page): Promise<string[]> {
-  const found: string[] = []
   // Nothing is to be measured halfway through a fade.
   await page.emulateMedia({ reducedMotion: 'reduce' })
+  const found = await page.evaluate(unseenButtons)
   await inEachTheme(page, async (theme) => {
     const barriers = [...(await graveViolations(page)), ...(await faintTexts(page))]
     found.push(...barriers.map((barrier) => `${theme}: ${barrier}`))

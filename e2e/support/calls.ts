@@ -73,6 +73,20 @@ export const miniView = (page: Page) => page.getByRole('complementary', { name: 
 export const pressInCall = (page: Page, name: string | RegExp) =>
   callScreen(page).getByRole('button', { name, exact: true }).click()
 
+/** A tile shows its buttons under the pointer. */
+export async function pressOnTile(tile: Locator, name: string | RegExp) {
+  await tile.hover()
+  await tile.getByRole('button', { name }).click()
+}
+
+export async function requestControl(page: Page) {
+  const request = 'Request control'
+  const sharing = callScreen(page)
+    .getByRole('group')
+    .filter({ has: page.getByRole('button', { name: request }) })
+  await pressOnTile(sharing.last(), request)
+}
+
 /** A button that lets someone in takes no press in its first half second. */
 export async function pressOnceRead(choice: Locator) {
   await choice.waitFor()
@@ -116,7 +130,7 @@ export async function switchSharedWindow(page: Page, program: typeof PROGRAMS.no
 
 /** Leaves the presenter in the shared program, since input reaches it only while it is in front. */
 export async function takeControl(controller: Client, presenter: Client) {
-  await pressInCall(controller.page, 'Request control')
+  await requestControl(controller.page)
   await pressOnceRead(button(presenter.page, 'Allow control'))
   await expect(controller.page.getByRole('application', { name: 'Remote screen' })).toBeVisible()
   await presenter.desk.blurWindow()

@@ -102,6 +102,24 @@ test('a message’s picture can be saved while the right-click is fresh, and onl
   await expect.poll(() => [...document.querySelectorAll('.toast')].map((t) => t.textContent)).toEqual(['Image copied'])
 })
 
+test('a picture that has moved since the right-click isn’t copied, nor is the one in its place', async () => {
+  const { main, report } = await start(
+    <>
+      <p>Older picture</p>
+      <p>Newer picture</p>
+    </>,
+  )
+  main.serve(CH.ctx.copyImage, () => true)
+  const older = screen.getByText('Older picture')
+  await userEvent.click(older, { button: 'right' })
+  report({ isImage: true })
+  await expectOpen('Image actions')
+  older.style.display = 'none'
+  await choose('Copy image')
+  await expect.element(page.getByText(/^The image has moved/)).toBeVisible()
+  expect(main.calls(CH.ctx.copyImage)).toEqual([])
+})
+
 test.each([DialogButton, PopoverButton])(
   'a field on a surface has the focus back for its edit: %o',
   async (Surface) => {

@@ -13,6 +13,8 @@ export interface Cursor {
 }
 
 export interface MenuModel extends ContextMenuRequest {
+  /** Whether what was clicked still lies there: the main process copies the picture at that place. */
+  isInPlace(): boolean
   /** Only for a message's picture. */
   saveImage?: () => void
   ownHistory?: OwnHistory
@@ -22,7 +24,7 @@ export type MenuAction =
   | { kind: 'edit'; verb: EditVerb }
   | { kind: 'ownHistory'; history: OwnHistory; step: HistoryStep }
   | { kind: 'replaceWord'; word: string }
-  | { kind: 'copyImage' }
+  | { kind: 'copyImage'; isInPlace(): boolean }
   | { kind: 'saveImage'; save(): void }
   | { kind: 'copyImageUrl'; url: string }
   | { kind: 'search'; query: string }
@@ -30,12 +32,23 @@ export type MenuAction =
 const hasRows = ({ isEditable, isImage, selectionText }: ContextMenuRequest) =>
   isEditable || isImage || selectionText.trim() !== ''
 
+const elementBeneathMenu = (x: number, y: number) =>
+  document.elementsFromPoint(x, y).find((element) => !element.closest('[role="menu"]'))
+
 /** Null when there is nothing to offer. */
 export function menuModelOf(request: ContextMenuRequest, cursor: Cursor | null, now: number): MenuModel | null {
   if (!hasRows(request)) return null
-  if (!cursor || now - cursor.at >= CURSOR_FRESH_MS) return request
-  const { x, y, element } = cursor
-  return { ...request, x, y, saveImage: saverAt(element), ownHistory: ownHistoryAt(element) }
+  const isFresh = cursor && now - cursor.at < CURSOR_FRESH_MS
+  const { x, y, element } = isFresh ? cursor : { ...request, element: null }
+  const clicked = element ?? elementBeneathMenu(x, y)
+  return {
+    ...request,
+    x,
+    y,
+    isInPlace: () => elementBeneathMenu(x, y) === clicked,
+    saveImage: saverAt(element),
+    ownHistory: ownHistoryAt(element),
+  }
 }
 
 export function menuLabel({ isImage, isEditable }: MenuModel): string {

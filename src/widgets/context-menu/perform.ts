@@ -1,6 +1,6 @@
 import type { Bridge } from '../../../bridge/api.ts'
 import { unreachable } from '../../../shared/unreachable.ts'
-import { writeClipboard } from '../../ground/ui/controls/index.ts'
+import { noteCopy, writeClipboard } from '../../ground/ui/controls/index.ts'
 import type { ShowToast } from '../../ground/ui/feedback/index.ts'
 import type { MenuAction } from './model.ts'
 import { webSearchUrl } from './web-search.ts'
@@ -15,8 +15,10 @@ export async function perform(action: MenuAction, { ctx }: Bridge, toast: ShowTo
     case 'replaceWord':
       return ctx.replaceMisspelling(action.word)
     case 'copyImage':
-      if (await ctx.copyImage()) toast('Image copied', 'info')
-      return
+      if (!action.isInPlace()) return toast('The image has moved. Right-click it again to copy it.', 'warn')
+      if (!(await ctx.copyImage())) return
+      noteCopy()
+      return toast('Image copied', 'info')
     case 'saveImage':
       return action.save()
     case 'copyImageUrl':

@@ -63,9 +63,9 @@ const editingSections = (model: MenuModel): Row[][] => [
   [editRow('selectAll', model.canSelectAll)],
 ]
 
-function imageRows({ isImage, saveImage: save, imageUrl: url }: MenuModel): Row[] {
+function imageRows({ isImage, isInPlace, saveImage: save, imageUrl: url }: MenuModel): Row[] {
   if (!isImage) return []
-  const rows: Row[] = [{ label: 'Copy image', icon: Images, action: { kind: 'copyImage' } }]
+  const rows: Row[] = [{ label: 'Copy image', icon: Images, action: { kind: 'copyImage', isInPlace } }]
   if (save) rows.push({ label: 'Save image as…', icon: Download, action: { kind: 'saveImage', save } })
   if (url) rows.push({ label: 'Copy image address', icon: Link, action: { kind: 'copyImageUrl', url } })
   return rows

@@ -32,7 +32,7 @@ export const MessageBubble = memo(function MessageBubble(props: MessageBubblePro
   const { copied, copy } = useCopyFeedback()
   const offers = offersOf(row, {
     forwarding: useForwardMessage(),
-    copy: () => copyTextOf(row, long).then(copy),
+    copy: () => copy(copyTextOf(row, long)),
     openEdit: edit.open,
   })
 

@@ -1,43 +1,73 @@
-// What slides under a resting pointer by itself, as when the row above it vanishes, is nothing that anybody aimed at.
+// What slides under the pointer by itself, as when the row above it vanishes, is nothing that anybody aimed at.
+import { isFinger } from './hand.ts'
+import { isRepeatable } from './repeatable.ts'
+import { watchShifts } from './shifts.ts'
 
 /** Not the rows of a conversation, whose words one selects while new ones push them up. */
 const PRESSABLE = 'a[href], button, input, label, select, summary, textarea, [role="button"], [contenteditable="true"]'
 const ROW = 'li, tr, article, [data-index], [role^="menuitem"]'
 const REACTION_MS = 250 // nobody sees and hits something sooner
-const OWN_MS = { pointerup: 1000, keydown: 1000, wheel: 400 } // so soon, it may be what was pressed, filtered or scrolled
 const HOVER_MS = 100 // what a row shows on hover is there by then
+/** So soon, it may be what was pressed, filtered or scrolled. */
+const OWN_MS = { pointerup: 1000, keydown: 1000, wheel: 400 }
+type Deed = keyof typeof OWN_MS
 
-/** Tells whether another control has just come under the pointer, though the person did nothing. */
-export function watchAim(): () => boolean {
+const controlAt = ({ target }: Event) => (target instanceof Element ? target.closest(PRESSABLE) : null)
+
+/** The neighbour of a row that went since it was pressed is nothing that the press has asked for. */
+function isNextRow(control: Element | null, aimed: Element | null): boolean {
+  const [row, before] = [control?.closest(ROW), aimed?.closest(ROW)]
+  return !!row && !!before && row !== before && !isRepeatable(control)
+}
+
+/** Tells whether a press hits a control that has just come under the pointer, though the person did nothing. */
+export function watchAim(): (press: MouseEvent) => boolean {
+  const hasShifted = watchShifts()
   let aimed: Element | null = null
   let pointer = Number.NaN
   let [x, y] = [Number.NaN, Number.NaN]
-  let ownUntil = 0
+  let deeds: Partial<Record<Deed, number>> = {}
   let movedAt = Number.NEGATIVE_INFINITY
   let slidAt = Number.NEGATIVE_INFINITY
+  /** Where the press began. A finger's click follows as it lifts, wherever it is by then. */
+  let touched: Element | null = null
+
+  const isWithin = (deed: Deed) => performance.now() - (deeds[deed] ?? Number.NEGATIVE_INFINITY) < OWN_MS[deed]
 
   function follow(event: PointerEvent) {
-    const control = event.target instanceof Element ? event.target.closest(PRESSABLE) : null
+    const control = controlAt(event)
     const now = performance.now()
     // The browser tells of what has slid here too, right after the layout: then the pointer is where it was.
     const isAtRest = event.clientX === x && event.clientY === y && event.pointerId === pointer
     if (!isAtRest) movedAt = now
     if (control !== aimed) {
       const isShownOnHover = now - movedAt < HOVER_MS && control?.closest(ROW) === aimed?.closest(ROW)
-      const isOwn = now < ownUntil || isShownOnHover
-      slidAt = isAtRest && aimed && control && !isOwn ? now : Number.NEGATIVE_INFINITY
-      if (!isAtRest) ownUntil = 0 // a new aim
+      const hasSlid = isAtRest && !isShownOnHover
+      const isOwn = isWithin('keydown') || isWithin('wheel') || (isWithin('pointerup') && !isNextRow(control, aimed))
+      slidAt = hasSlid && aimed && control && !isOwn ? now : Number.NEGATIVE_INFINITY
+      if (!isAtRest) deeds = {} // a new aim
     }
     aimed = control
     ;[x, y, pointer] = [event.clientX, event.clientY, event.pointerId] // each touch is a pointer of its own
   }
   addEventListener('pointerover', follow, true)
   addEventListener('pointermove', follow, true)
-  for (const [type, ms] of Object.entries(OWN_MS)) {
-    const noteDeed = () => {
-      ownUntil = Math.max(ownUntil, performance.now() + ms)
+  for (const deed of Object.keys(OWN_MS) as Deed[]) {
+    const note = () => {
+      deeds[deed] = performance.now()
     }
-    addEventListener(type, noteDeed, { capture: true, passive: true })
+    addEventListener(deed, note, { capture: true, passive: true })
   }
-  return () => performance.now() - slidAt < REACTION_MS
+  const touch = (event: Event) => {
+    touched = controlAt(event)
+  }
+  addEventListener('pointerdown', touch, true)
+
+  return (press) => {
+    const control = controlAt(press)
+    if (!control) return false
+    const isAimedElsewhere =
+      !isRepeatable(control) && ((isFinger() && touched !== control) || hasShifted(control, press))
+    return performance.now() - slidAt < REACTION_MS || isAimedElsewhere
+  }
 }

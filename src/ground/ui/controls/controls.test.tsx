@@ -2,7 +2,7 @@ import { act, render, renderHook, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { type SyntheticEvent, useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
-import { Button, Field, Segmented, StatusLine, TimeField, Toggle, useCopyFeedback } from './index.ts'
+import { Button, Field, Segmented, StatusLine, TimeField, Toggle, useCopyFeedback, writeClipboard } from './index.ts'
 
 afterEach(() => {
   vi.useRealTimers()
@@ -100,6 +100,22 @@ test('refused formatting falls back to plain text, and a copy that fails altoget
   await act(() => result.current.copy({ plain: 'tide', html: '<b>tide</b>' }))
   expect(writeText).toHaveBeenLastCalledWith('tide')
   expect(result.current.copied).toBe(true)
+})
+
+test.each([
+  ['nothing happens', () => {}, ['late']],
+  ['a selection is copied', () => document.body.dispatchEvent(new Event('copy', { bubbles: true })), []],
+  ['another button copies', () => writeClipboard('newer'), ['newer']],
+  ['the person turns to another program', () => window.dispatchEvent(new Event('blur')), []],
+])('a text that comes late, while %s, replaces nothing newer', async (_what, happens, written) => {
+  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  const { result } = renderHook(() => useCopyFeedback())
+  const coming = Promise.resolve()
+    .then(happens)
+    .then(() => 'late')
+  await act(() => result.current.copy(coming))
+  expect(writeText.mock.calls.flat()).toEqual(written)
+  expect(result.current.copied).toBe(written.includes('late'))
 })
 
 function StartField({ onTime }: { onTime(time: string): void }) {

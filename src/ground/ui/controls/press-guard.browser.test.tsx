@@ -3,7 +3,8 @@ import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { createStore, useStore } from '../../state/store.ts'
 import { DialogButton, drawPage, expectOpen, focusedName } from '../overlay/test-page.tsx'
-import { guardPresses, REPEATABLE } from './press-guard.ts'
+import { guardPresses } from './press-guard.ts'
+import { REPEATABLE } from './repeatable.ts'
 
 beforeAll(() => guardPresses())
 
@@ -11,7 +12,8 @@ const did: string[] = []
 beforeEach(() => {
   did.splice(0)
   // Without a press elsewhere, a quick test's first press would be the second one of the test before.
-  document.body.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, clientX: -100 }))
+  for (const type of ['pointerdown', 'mousedown'])
+    document.body.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX: -100 }))
 })
 
 const button = (name: string) => page.getByRole('button', { name })
@@ -111,14 +113,13 @@ test.each([0, 200])(
     tap('Call Bea')
     tap('Call Bea', 2)
     expect(did).toEqual([])
-    await pause(300)
+    await pause(600)
     tap('Call Bea')
     expect(did).toEqual(['Bea'])
   },
 )
 
 test.each([
-  ['a press', new PointerEvent('pointerup')],
   ['a key', new KeyboardEvent('keydown')],
   ['the wheel', new WheelEvent('wheel')],
 ])('what %s has brought under the pointer can be clicked at once', async (_, deed) => {
@@ -127,13 +128,40 @@ test.each([
   expect(did).toEqual(['Bea'])
 })
 
-test('what slides by itself once the wheel has come to rest takes no click', async () => {
+test.each([
+  ['the wheel has come to rest', new WheelEvent('wheel'), 450],
+  ['the row before was pressed', new PointerEvent('pointerup'), 0],
+])('what slides by itself once %s takes no click', async (_, deed, ms) => {
   await loseAda(() => {
-    window.dispatchEvent(new WheelEvent('wheel'))
-    return pause(450)
+    window.dispatchEvent(deed)
+    return pause(ms)
   })
   tap('Call Bea')
   expect(did).toEqual([])
+})
+
+test.each([
+  ['mouse', 'pointermove'],
+  ['touch', 'pointerdown'],
+])('what has come to where the hand is aiming at takes no click: %s', async (pointerType, move) => {
+  online.set(['Ada', 'Bea', 'Cy'])
+  await drawPage(<Friends />)
+  await pause(100)
+  const place = button('Call Bea').element().getBoundingClientRect()
+  if (pointerType === 'mouse') window.dispatchEvent(new PointerEvent(move))
+  online.set(['Bea', 'Cy'])
+  await pause(50)
+  const cy = button('Call Cy').element()
+  expect(cy.getBoundingClientRect().y).toBe(place.y)
+  const press = () => {
+    cy.dispatchEvent(new PointerEvent('pointerdown', { pointerType, bubbles: true }))
+    tap('Call Cy')
+  }
+  press()
+  expect(did).toEqual([])
+  await pause(600)
+  press()
+  expect(did).toEqual(['Cy'])
 })
 
 function RowWithTools() {

@@ -1,11 +1,8 @@
 // One press acts once. The rule stands at the page's root, so that no button has to remember it.
 
 import { watchAim } from './aim.ts'
-
-const REPEATABLE_ATTR = 'data-repeatable'
-
-/** For a control, or what surrounds several: quick clicks and a held key all count, if they began on one like it. */
-export const REPEATABLE = { [REPEATABLE_ATTR]: '' }
+import { followHand, isFinger, wasMouseMoving } from './hand.ts'
+import { isRepeatable } from './repeatable.ts'
 
 /** What has just appeared takes no press that agrees to something: it was meant for what stood there before. */
 export const UNREAD_MS = 500
@@ -16,7 +13,7 @@ const PRESSED_BY: Record<string, string> = {
   ' ': 'button, summary, [role="button"]',
 }
 const DOUBLE_PRESS_MS = 500
-const DOUBLE_PRESS_PX = 5
+const DOUBLE_PRESS_PX = { mouse: 5, finger: 24 }
 
 let unasked = { control: null as Element | null, at: 0 }
 
@@ -25,14 +22,29 @@ export function takeNoPressYet(control: Element): void {
   unasked = { control, at: performance.now() }
 }
 
+const REAIM_MS = 1000 // until the hand has stopped, or means what is there now
+const unseen = new Map<string, { since: number; metTheMouse: boolean }>()
+
+/** For what has appeared by itself where `selector` says: a hand on its way was aiming at what was there before. */
+export function takeNoClickYet(selector: string): void {
+  const since = performance.now()
+  unseen.set(selector, { since, metTheMouse: wasMouseMoving(since) })
+}
+
+const hitsUnseen = ({ target }: Event) =>
+  [...unseen].some(([selector, { since, metTheMouse }]) => {
+    const isNew = performance.now() - since < REAIM_MS && (metTheMouse || isFinger())
+    return isNew && target instanceof Element && target.closest(selector) !== null
+  })
+
+const isUnasked = (target: EventTarget | null) =>
+  target === unasked.control && performance.now() - unasked.at < UNREAD_MS
+
 /** The control that was hit; null for plain ground, such as a dialog's backdrop. */
 function controlAt(target: EventTarget | null): Element | null {
   const hit = target instanceof Element ? target.closest(CONTROL) : null
   return hit instanceof HTMLLabelElement ? hit.control : hit
 }
-
-const isRepeatable = (...controls: (Element | null)[]) =>
-  controls.every((control) => control?.closest(`[${REPEATABLE_ATTR}]`))
 
 function refuse(event: Event) {
   event.preventDefault() // keeps the focus where the first press brought it
@@ -42,15 +54,19 @@ function refuse(event: Event) {
 /**
  * Refuses what would act a second time, or on something that nobody aimed at: a held Enter or Space, on a button or where
  * the focus has moved on; one that comes right after the focus moved by itself; the second click of a double click, if the
- * first has brought something else under the pointer; and a click on what has just slid there by itself, of which
+ * first has brought something else under the pointer; and a click on what has just come there by itself, of which
  * `onMissedClick` hears.
  */
 export function guardPresses(onMissedClick?: () => void): void {
   let keyed: Element | null = null
   let clicked: Element | null = null
   let [pressedAt, pressedX, pressedY] = [Number.NEGATIVE_INFINITY, 0, 0]
+  followHand()
   const hasJustSlid = watchAim()
   let isStray = false
+  let isSecond = false
+
+  const missesItsAim = (press: MouseEvent) => hasJustSlid(press) || hitsUnseen(press)
 
   /** Two quick taps on neighbours count as a double click too, but the first one's control is still in its place. */
   function hitsAnother({ target }: Event): boolean {
@@ -63,28 +79,35 @@ export function guardPresses(onMissedClick?: () => void): void {
     const { key, repeat, target } = event
     const pressed = PRESSED_BY[key]
     if (!pressed || !(target instanceof Element)) return
-    const isUnasked = target === unasked.control && performance.now() - unasked.at < UNREAD_MS
-    if (isUnasked && (key === 'Enter' || target.matches(pressed))) return refuse(event)
+    if (isUnasked(target) && (key === 'Enter' || target.matches(pressed))) return refuse(event)
     if (!repeat) keyed = target
     else if ((target !== keyed || target.matches(pressed)) && !isRepeatable(target, keyed)) refuse(event)
   }
 
-  // It has no click count, so time and place tell. The mouse events that follow have their own turn.
+  /** Where there is no click count, and for fingers, which need more room than it leaves. */
+  function followsClosely({ timeStamp, clientX, clientY }: MouseEvent): boolean {
+    const reach = isFinger() ? DOUBLE_PRESS_PX.finger : DOUBLE_PRESS_PX.mouse
+    return timeStamp - pressedAt < DOUBLE_PRESS_MS && Math.hypot(clientX - pressedX, clientY - pressedY) < reach
+  }
+
+  // The mouse events that follow have their own turn.
   function onPointerDown(event: PointerEvent) {
-    const isSecond =
-      event.timeStamp - pressedAt < DOUBLE_PRESS_MS &&
-      Math.hypot(event.clientX - pressedX, event.clientY - pressedY) < DOUBLE_PRESS_PX
-    if (hasJustSlid() || (isSecond && hitsAnother(event))) event.stopPropagation()
+    if (missesItsAim(event) || (followsClosely(event) && hitsAnother(event))) event.stopPropagation()
   }
 
   function onMouse(event: MouseEvent) {
     if (event.button !== 0) return
-    if (event.type === 'mousedown') isStray = hasJustSlid()
-    if ((isStray && event.detail > 0) || (event.detail > 1 && hitsAnother(event))) refuse(event)
+    if (event.detail === 0 && isUnasked(event.target)) return refuse(event) // a screen reader's press has no key
+    if (event.type === 'mousedown') {
+      isStray = missesItsAim(event)
+      isSecond = isFinger() && followsClosely(event)
+    }
+    const isDouble = event.detail > 1 || isSecond
+    if (event.detail > 0 && (isStray || (isDouble && hitsAnother(event)))) refuse(event)
     if (event.type !== 'mousedown') return
     if (isStray) onMissedClick?.()
     pressedAt = event.timeStamp
-    if (event.detail > 1) return
+    if (isDouble) return
     ;[pressedX, pressedY] = [event.clientX, event.clientY]
     clicked = isStray ? null : controlAt(event.target) // a double click's second half is as stray as its first
   }

@@ -91,6 +91,15 @@ test('a recorded voice note has its length, plays from a point of its waveform, 
   expect(Math.max(...heard) * 1000).toBeGreaterThan(note.durationMs * 0.9)
 })
 
+test('whoever types on without knowing that it records sends no note, until they press Enter for it', async () => {
+  const { onSend, liveTracks } = await record('Record a voice note')
+  await userEvent.keyboard('and drinks{Enter}{Enter}')
+  await new Promise((looked) => setTimeout(looked, 1100))
+  expect([onSend.mock.calls, liveTracks().length]).toEqual([[], 1])
+  await userEvent.keyboard('{Enter}')
+  await noteGivenTo(onSend)
+})
+
 test('a call that takes the devices keeps the video note, which loops, seeks, and plays once with sound', async () => {
   const started = vi.spyOn(MediaRecorder.prototype, 'start')
   const { onKeep, onSend, liveTracks } = await record('Record a video note')

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useRef } from 'react'
+import { type KeyboardEvent, useEffect, useMemo, useRef } from 'react'
 import {
   canRecord,
   type NoteCallbacks,
@@ -8,6 +8,7 @@ import {
 } from '../../../domains/media/index.ts'
 import { useSelected } from '../../../ground/state/source.ts'
 import { isTextField } from '../../../ground/ui/overlay/index.ts'
+import { refusingStrayKeys } from './stray-keys.ts'
 
 export interface NotesHost extends NoteCallbacks {
   /** Which kinds are offered here. */
@@ -33,6 +34,7 @@ function useRecordingFocus(isBusy: boolean, focusField: () => void) {
 }
 
 function takeKey(event: KeyboardEvent, recorder: NoteRecorder, isHandsFree: boolean) {
+  if (event.defaultPrevented) return
   const isOnCancel = event.target instanceof Element && event.target.matches('[data-note-cancel]')
   if (event.key !== 'Escape' && (event.key !== 'Enter' || isOnCancel)) return
   event.preventDefault()
@@ -48,6 +50,7 @@ export function useNotes(host: NotesHost | undefined, nothingToSend: boolean, fo
     busyWith: state.phase === 'idle' ? null : state.kind,
     isHandsFree: state.phase === 'recording' && state.mode === 'free',
   }))
+  const refuseStray = useMemo(() => (busyWith ? refusingStrayKeys() : undefined), [busyWith])
   const mayStart = !useInCall() && nothingToSend && !busyWith
   return {
     recorder,
@@ -57,6 +60,9 @@ export function useNotes(host: NotesHost | undefined, nothingToSend: boolean, fo
     offersVideo: mayStart && host?.video === true && canRecord('videonote'),
     slot: useRecordingFocus(busyWith !== null, focusField),
     /** For the input row's keys while the recorder is busy. */
-    onKeyDown: (event: KeyboardEvent) => takeKey(event, recorder, isHandsFree),
+    onKeyDown(event: KeyboardEvent) {
+      refuseStray?.(event)
+      takeKey(event, recorder, isHandsFree)
+    },
   }
 }
