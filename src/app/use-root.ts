@@ -24,6 +24,7 @@ import {
   useTransfers,
 } from '../domains/media/index.ts'
 import {
+  type CallForeground,
   useCallForeground,
   useConversationSelection,
   useNotificationNav,
@@ -38,6 +39,7 @@ import { useEndWithAccount } from '../ground/state/private-memory.ts'
 import { pick, useSelected } from '../ground/state/source.ts'
 import { useOnce } from '../ground/state/store.ts'
 import { useToast } from '../ground/ui/feedback/index.ts'
+import { happensByItself, noteReplacedPlace } from '../ground/ui/overlay/index.ts'
 import { useWhatsNew } from '../screens/settings/index.ts'
 import { useAppOverlays } from './dialogs/use-app-overlays.ts'
 import { activeConversation, mainAreaOf } from './on-screen.ts'
@@ -165,11 +167,29 @@ function usePlaces({ auth, self, call, gateway, updateRequired }: Account) {
   return { mainArea, openConvos, selection, nav, overlays, popInvitesFor, setPopInvitesFor, bound }
 }
 
+/** A call's chat follows whoever is in the call, and its end uncovers the home screen. */
+function useReplacedCallChat(chat: string | undefined, { inCall, showingCall }: CallForeground): void {
+  const shown = useRef<string>(undefined)
+  useLayoutEffect(() => {
+    if (!chat) return
+    if (shown.current && shown.current !== chat) noteReplacedPlace()
+    shown.current = chat
+  }, [chat])
+
+  const wasShowing = useRef(false)
+  useLayoutEffect(() => {
+    if (wasShowing.current && !inCall && happensByItself()) noteReplacedPlace()
+    if (!inCall) shown.current = undefined
+    wasShowing.current = showingCall
+  }, [inCall, showingCall])
+}
+
 /** Finds the conversation on screen, and notifies of everything else. */
 function useAttention(root: Device & Account & Places) {
   const { call, presence, selection, nav, bound } = root
   const activate = root.overlays.openFromTag
   const callChatShown = nav.showingCall && call.callPanelVisible && call.callPanelTab === 'chat'
+  useReplacedCallChat(callChatShown ? (bound.friend?.userId ?? bound.group?.id) : undefined, nav)
   const covered = useConversationCovered()
   const active = activeConversation({ ...selection, covered, viewingChat: nav.viewingChat, bound, callChatShown })
   const notifications = useNotifications({

@@ -1,16 +1,21 @@
 import { render, screen } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
+import type { Clock } from '../../../shared/clock.ts'
 import { manualClock } from '../../../shared/manual-clock.ts'
+import { handOnFocus } from '../../ground/ui/overlay/index.ts'
 import { IncomingCallModal } from './IncomingCallModal.tsx'
 
 const from = { userId: 'bea', displayName: 'Bea' }
 
-test('someone who was writing as it began to ring doesn’t answer with a space; after a pause Enter does', async () => {
+const ring = (clock: Clock, onAccept: () => void) => (
+  <IncomingCallModal from={from} kind="voice" {...{ onAccept, clock }} onAcceptVideo={vi.fn()} onDecline={vi.fn()} />
+)
+
+test('whoever writes on as it rings answers only with a key that they press again after a pause', async () => {
   const clock = manualClock()
   const onAccept = vi.fn()
-  const others = { onAcceptVideo: vi.fn(), onDecline: vi.fn() }
-  render(<IncomingCallModal from={from} kind="voice" onAccept={onAccept} {...others} clock={clock} />)
+  render(ring(clock, onAccept))
   expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Answer' }))
 
   await userEvent.keyboard(' ')
@@ -18,16 +23,34 @@ test('someone who was writing as it began to ring doesn’t answer with a space;
   await userEvent.keyboard('word')
   clock.advance(900)
   await userEvent.keyboard(' {Enter}')
-  expect(onAccept).not.toHaveBeenCalled()
-
-  clock.advance(200)
+  clock.advance(1000)
   await userEvent.keyboard(' ')
   expect(onAccept).not.toHaveBeenCalled()
-  await userEvent.keyboard('{Enter}')
+
+  clock.advance(1000)
+  await userEvent.keyboard(' ')
   expect(onAccept).toHaveBeenCalledOnce()
 })
 
-test('a click in its first half second answers no call, but declines one', async () => {
+test.each([
+  ['half a sentence', 'Hello', 2],
+  ['an empty field', '', 1],
+])('a ring over %s takes Enter number %3$i', async (_, words, presses) => {
+  handOnFocus()
+  const clock = manualClock()
+  const onAccept = vi.fn()
+  const { rerender } = render(<input />)
+  await userEvent.type(screen.getByRole('textbox'), `x{Backspace}${words}`)
+  rerender(ring(clock, onAccept))
+  for (let press = 1; press <= presses; press++) {
+    expect(onAccept).not.toHaveBeenCalled()
+    clock.advance(1000)
+    await userEvent.keyboard('{Enter}')
+  }
+  expect(onAccept).toHaveBeenCalledOnce()
+})
+
+test('a click in its first half second answers and declines no call', async () => {
   const clock = manualClock()
   const chosen: string[] = []
   const choose = (what: string) => () => chosen.push(what)
@@ -38,7 +61,7 @@ test('a click in its first half second answers no call, but declines one', async
   }
   clock.advance(499)
   await pressAll()
-  expect(chosen.splice(0)).toEqual(['decline'])
+  expect(chosen).toEqual([])
   clock.advance(1)
   await pressAll()
   expect(chosen).toEqual(['decline', 'voice', 'video'])

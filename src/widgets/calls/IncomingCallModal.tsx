@@ -7,7 +7,7 @@ import type { IncomingRing } from '../../domains/calls/index.ts'
 import { useOnce } from '../../ground/state/store.ts'
 import { classNames, UNREAD_MS } from '../../ground/ui/controls/index.ts'
 import { Avatar, resolveAvatarGrad } from '../../ground/ui/identity/index.ts'
-import { Modal } from '../../ground/ui/overlay/index.ts'
+import { isInSentence, Modal } from '../../ground/ui/overlay/index.ts'
 import styles from './IncomingCallModal.module.css'
 
 const TYPING_PAUSE_MS = 1000 // longer than between two keys of a sentence
@@ -24,9 +24,10 @@ export function IncomingCallModal(props: IncomingCallModalProps) {
   const { userId, displayName, avatarUrl, avatarAccent } = from
   const answer = useRef<HTMLButtonElement>(null)
   const { refuseKey, isStrayClick } = useOnce(() => strayInput(clock))
-  const agree = (accept: () => void) => ({ onKeyDown: refuseKey, onClick: () => isStrayClick() || accept() })
+  const ifMeant = (act: () => void) => () => void (isStrayClick() || act())
+  const agree = (accept: () => void) => ({ onKeyDown: refuseKey, onClick: ifMeant(accept) })
   const choices = [
-    { text: 'Decline', Icon: PhoneOff, tone: styles.decline, press: { onClick: () => onDecline() } },
+    { text: 'Decline', Icon: PhoneOff, tone: styles.decline, press: { onClick: ifMeant(onDecline) } },
     { text: 'Answer', Icon: Phone, ref: answer, press: agree(onAccept) },
     { text: 'Answer with video', Icon: Video, tone: styles.soft, press: agree(onAcceptVideo) },
   ]
@@ -67,17 +68,23 @@ export function IncomingCallModal(props: IncomingCallModalProps) {
 function strayInput(clock: Clock) {
   const rangAt = clock.monotonic()
   let typedAt = rangAt
-  let writesOn = false // without looking up, so that even after a pause a blank belongs to the sentence
+  let writes = isInSentence()
+  let refused = '' // ends or goes on with the sentence, even after a pause; pressed again it is meant for the ring
   return {
     isStrayClick: () => clock.monotonic() - rangAt < UNREAD_MS,
     refuseKey(event: KeyboardEvent) {
       const { key } = event
       if (key === 'Enter' || key === ' ') {
-        if ((writesOn && key === ' ') || clock.monotonic() - typedAt < TYPING_PAUSE_MS) event.preventDefault()
+        const isQuick = clock.monotonic() - typedAt < TYPING_PAUSE_MS
+        if (!isQuick && (!writes || key === refused)) return
+        event.preventDefault()
+        if (writes) typedAt = clock.monotonic()
+        refused = key
       } else if (key.length === 1) {
         typedAt = clock.monotonic()
-        writesOn = true
-      } else if (key === 'Tab') writesOn = false
+        writes = true
+        refused = ''
+      } else if (key === 'Tab') writes = false
     },
   }
 }

@@ -1,4 +1,5 @@
 import CalendarClock from 'lucide-react/icons/calendar-clock'
+import { useLayoutEffect } from 'react'
 import { relativeRemaining, relativeUntil } from '../../../shared/days.ts'
 import type { CommunityEvent } from '../../../shared/frames/index.ts'
 import {
@@ -10,6 +11,7 @@ import {
 } from '../../domains/calendar/index.ts'
 import { useChannelPerms } from '../../domains/communities/index.ts'
 import { useNowTick } from '../../ground/state/now-tick.ts'
+import { takeNoClickYet } from '../../ground/ui/controls/index.ts'
 import { eventCallState, InCallStatus, JoinButton } from './EventCallControl.tsx'
 import styles from './UpcomingEventStrip.module.css'
 
@@ -34,9 +36,14 @@ export function UpcomingEventStrip({ communityId, activeEventCall }: StripProps)
   const event = useEventsApi((api) =>
     eventToShow(api.communityEvents[communityId] ?? [], activeEventCall?.eventId, now),
   )
+  const id = event?.id
+  // Another meeting may have taken the place of the one that the hand is on its way to.
+  useLayoutEffect(() => {
+    if (id) takeNoClickYet(`.${styles.strip}`)
+  }, [id])
   if (!event) return null
   return (
-    <section className={styles.strip} aria-label="Upcoming event">
+    <section key={event.id} className={styles.strip} aria-label="Upcoming event">
       <CalendarClock className="icon s" aria-hidden />
       <b className="cut" title={event.title}>
         {event.title}

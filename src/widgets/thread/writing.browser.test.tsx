@@ -7,7 +7,13 @@ import { restoreLastSubmits, writeDraft } from '../../domains/drafts/index.ts'
 import { messagesAt, ownMessageAt } from '../../ground/chat/test-messages.ts'
 import { createStore, type Store, useStore } from '../../ground/state/store.ts'
 import { guardPresses } from '../../ground/ui/controls/index.ts'
-import { handOnFocus, Modal, noteMissedClick, setHistoryNavigator } from '../../ground/ui/overlay/index.ts'
+import {
+  handOnFocus,
+  Modal,
+  noteMissedClick,
+  noteReplacedPlace,
+  setHistoryNavigator,
+} from '../../ground/ui/overlay/index.ts'
 import { drawPage } from '../../ground/ui/overlay/test-page.tsx'
 import { TestThread, type TestThreadState } from './test-thread.tsx'
 
@@ -106,6 +112,24 @@ test('what is typed after a refused click isn’t for the conversation that is s
   await userEvent.click(await composer('Ada'))
   await userEvent.keyboard('Hi{Enter}')
   expect(sent.mock.calls).toEqual([['Ada', 'Hi']])
+})
+
+test('what is typed after a dialog isn’t for the conversation that has replaced a lost one behind it', async () => {
+  const { partner } = await open()
+  isRinging.set(true)
+  const dialog = await screen.findByRole('dialog')
+  dialog.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  noteReplacedPlace()
+  partner.set('Cy')
+  const cys = await composer('Cy')
+  await userEvent.keyboard('{Escape}')
+  isRinging.set(false)
+  await expect.poll(() => screen.queryByRole('dialog')).toBeNull()
+  cys.focus()
+  await userEvent.keyboard('Hi Ada{Enter}')
+  await userEvent.click(cys)
+  await userEvent.keyboard('Hi{Enter}')
+  expect(sent.mock.calls).toEqual([['Cy', 'Hi']])
 })
 
 test('whoever leaves it at a refused click writes on in the open conversation', async () => {

@@ -4,13 +4,13 @@ import CircleX from 'lucide-react/icons/circle-x'
 import Info from 'lucide-react/icons/info'
 import TriangleAlert from 'lucide-react/icons/triangle-alert'
 import X from 'lucide-react/icons/x'
-import { type MouseEvent, useEffect } from 'react'
+import { type MouseEvent, useEffect, useLayoutEffect } from 'react'
 import { endsInIsolate, isolate, splitAtIsolates } from '../../../../shared/bidi.ts'
 import type { Clock } from '../../../../shared/clock.ts'
 import { useStable } from '../../state/latest.ts'
 import { type Store, useStore } from '../../state/store.ts'
-import { classNames, REPEATABLE } from '../controls/index.ts'
-import { Layer } from '../overlay/index.ts'
+import { classNames, REPEATABLE, takeNoClickYet } from '../controls/index.ts'
+import { Layer, wasAskedFor } from '../overlay/index.ts'
 import { durationOf, type Toast, type ToastKind, type Toasts, withoutToasts } from './toasts.ts'
 
 const KIND_ICON = {
@@ -57,6 +57,10 @@ export function ToastStack({ stack, clock }: { stack: Store<Toasts>; clock: Cloc
 function ToastCard({ toast, clock, onDone }: { toast: Toast; clock: Clock; onDone(): void }) {
   const { action, onClick, closeLabel } = toast
   const close = useStable(onDone)
+  // The hand may be on its way to what the toast covers.
+  useLayoutEffect(() => {
+    if (!wasAskedFor()) takeNoClickYet('.toasts')
+  }, [])
   const duration = durationOf(toast)
   useEffect(() => (duration > 0 ? clock.after(duration, close) : undefined), [clock, duration, close])
 

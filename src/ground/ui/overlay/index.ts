@@ -16,13 +16,24 @@ export { focusIfDropped, focusUnlessWriting, giveFocusBack } from './focus.ts'
 export { handOnFocus } from './focus-heirs.ts'
 export { isComposing, isTextEntry, isTextField, letterOf } from './keys.ts'
 export { Layer } from './Layer.tsx'
-export { conversationMark, handsRest, noteMissedClick, noteRequest, noteWriting, wasPressed } from './last-input.ts'
+export {
+  conversationMark,
+  handsRest,
+  happensByItself,
+  isInSentence,
+  noteMissedClick,
+  noteRequest,
+  noteWriting,
+  wasAskedFor,
+  wasPressed,
+} from './last-input.ts'
 export { lazyDialog } from './lazy-dialog.tsx'
 export { ContextMenu, Menu, MenuChip, MenuChips, MenuItem, MenuSeparator, MenuTitle } from './Menu.tsx'
 export { MenuConfirm } from './MenuConfirm.tsx'
 export { Modal, type ModalProps } from './Modal.tsx'
 export { closeAllPopovers, closePopoversBehind } from './open-popovers.ts'
 export { Popover, type PopoverProps } from './Popover.tsx'
+export { isPlaceUnseen, noteChosenPlace, noteReplacedPlace } from './replaced-place.ts'
 export { isReservedKeybindCode, setReservedKeybindVks } from './reserved-keys.ts'
 export { contextPoint, OPEN_POPOVER_TRIGGER, popoverTriggerAria, useContextMenu, usePopover } from './triggers.ts'
 export { useTypeToFocus } from './type-to-focus.ts'

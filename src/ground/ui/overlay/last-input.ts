@@ -15,20 +15,22 @@ interface Input {
   at: number
 }
 
+export const MODAL = '[aria-modal="true"]'
 const SURFACE = '[role="dialog"], [role="alertdialog"], .popover'
 /** A ring and a request for control may take the focus at any time, and know which keys are meant for them. */
 const URGENT = '.urgent'
 const CONVERSATION_ATTR = 'data-conversation'
-const CONVERSATION = `[${CONVERSATION_ATTR}]`
+export const CONVERSATION = `[${CONVERSATION_ATTR}]`
 const COMPOSER = '[contenteditable="true"]'
 const FIELD = `input, textarea, ${COMPOSER}`
-const BUTTON = 'a, button, label, select, summary, [role="button"], [role^="menuitem"]'
+export const BUTTON = 'a, button, label, select, summary, [role="button"], [role^="menuitem"]'
 export const OPENER = '[aria-haspopup], [aria-expanded]'
 const MODIFIERS = new Set(['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock'])
 export const RESULT_WAIT_MS = 10_000 // what happens later has another cause
 const ANSWER_MS = 100
+const SERVICE_MS = 1000
 const TYPING_PAUSE_MS = 1000 // longer than between two keys of a sentence
-const LOOK_UP_MS = 1500 // from the keyboard
+export const LOOK_UP_MS = 1500 // from the keyboard, or from what the hand is aiming at
 
 /** For what surrounds the fields in which one writes to that conversation. */
 export const conversationMark = (key: string) => ({ [CONVERSATION_ATTR]: key })
@@ -69,8 +71,17 @@ const sinceLast = () => (last ? performance.now() - last.at : 0)
 export const wasPressed = (place?: Element): boolean =>
   last?.kind === 'press' && (!place || place.contains(last.on)) && sinceLast() < RESULT_WAIT_MS
 
+/** Whether this may be what the person has just asked for, if the service answers at once. */
+export const wasAskedFor = (): boolean => last?.kind !== 'writing' && sinceLast() < SERVICE_MS
+
 /** Whether this happens though the person has done nothing right before. */
 export const happensByItself = (): boolean => sinceLast() > ANSWER_MS
+
+const textIn = (field: Element) => ('value' in field ? field.value : field.textContent)
+
+/** Whether someone has half a sentence before them. */
+export const isInSentence = (): boolean =>
+  last?.kind === 'writing' && sinceLast() < RESULT_WAIT_MS && textIn(last.on) !== ''
 
 /** Settles once nobody has typed for a moment: for what opens unasked. */
 export const handsRest = (): Promise<void> =>
@@ -92,7 +103,7 @@ export function isAdrift(): boolean {
 const goesOnIn = (field: Element) => last?.conversation !== null && conversationAt(field) === last?.conversation
 
 const isInFront = (conversation: string | null) =>
-  !document.querySelector('[aria-modal="true"]') &&
+  !document.querySelector(MODAL) &&
   [...document.querySelectorAll(CONVERSATION)].some(
     (place) => conversationAt(place) === conversation && place.checkVisibility(),
   )
@@ -151,6 +162,7 @@ function onPointerDown({ target }: Event): void {
 
 function onClick({ detail, target }: MouseEvent): void {
   if (detail === 0 && target instanceof Element) note(kindOfPress(target), target)
+  else if (last?.kind === 'other') last.at = performance.now() // acts only now that the button is let go
 }
 
 /** What takes the focus by itself does so at once. Later it is a screen reader, whose keys the page doesn't see. */

@@ -1,4 +1,5 @@
 import { type DragEvent, useState } from 'react'
+import { isPlaceUnseen } from '../../../ground/ui/overlay/index.ts'
 
 /** Files dragged over a thread. The depth counts enters and leaves, which also come from every child. */
 export function useFileDrop(accept: boolean, onFiles: (files: readonly File[]) => void) {
@@ -22,7 +23,7 @@ export function useFileDrop(accept: boolean, onFiles: (files: readonly File[]) =
       event.preventDefault()
       setDepth(0)
       const files = [...event.dataTransfer.files]
-      if (accept && files.length > 0) onFiles(files)
+      if (accept && files.length > 0 && !isPlaceUnseen()) onFiles(files)
     },
   }
   return { dragging, dragHandlers }

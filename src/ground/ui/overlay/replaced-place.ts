@@ -1,0 +1,65 @@
+// A conversation may be shown in place of another though nobody chose it: the open channel is deleted, perhaps behind the
+// settings or while they use another program, or a call's chat follows whoever is in the call. What is typed, clicked or
+// dropped next was meant for the other.
+import { takeNoClickYet } from '../controls/index.ts'
+import { listen } from './events.ts'
+import { isTextField, typesText } from './keys.ts'
+import { BUTTON, CONVERSATION, LOOK_UP_MS, MODAL, noteMissedClick, noteRequest, RESULT_WAIT_MS } from './last-input.ts'
+
+let isOutOfSight = false
+let shownAt = Number.NEGATIVE_INFINITY
+let isSeen = true
+
+function show() {
+  shownAt = performance.now()
+  isSeen = false
+  takeNoClickYet(CONVERSATION)
+}
+
+export function noteReplacedPlace(): void {
+  isOutOfSight = !document.hasFocus() || document.querySelector(MODAL) !== null
+  if (!isOutOfSight) show()
+}
+
+/** Once no dialog covers the page any more. */
+export function noteUncovered(): void {
+  if (!isOutOfSight || !document.hasFocus()) return
+  isOutOfSight = false
+  show()
+}
+
+/** For a notification or a search hit, which also closes what covers the page. */
+export function noteChosenPlace(): void {
+  isOutOfSight = false
+  isSeen = true
+  noteRequest()
+}
+
+const isShownSince = (ms: number) => performance.now() - shownAt < ms
+
+/** Whether a drop comes too soon to be meant for the conversation that is there. */
+export const isPlaceUnseen = (): boolean => isShownSince(LOOK_UP_MS)
+
+const isForConversation = (target: EventTarget | null) => !isTextField(target) || target.closest(CONVERSATION) !== null
+
+/** The first word goes nowhere, and its rest neither. Buttons that were there before can still be pressed. */
+export function guardReplacedPlaces(): void {
+  function holdWords({ target }: Event) {
+    if (!isSeen && isShownSince(RESULT_WAIT_MS) && isForConversation(target)) noteMissedClick()
+  }
+  const see = () => {
+    isSeen = true
+  }
+  function onKeyDown(event: KeyboardEvent) {
+    const pressesButton = event.key === ' ' && event.target instanceof Element && event.target.matches(BUTTON)
+    if (event.key === 'Tab') see()
+    else if (typesText(event) && !pressesButton) holdWords(event)
+  }
+  function onFocus(event: FocusEvent) {
+    if (isTextField(event.target) && isShownSince(LOOK_UP_MS)) holdWords(event)
+  }
+  listen(window, 'keydown', onKeyDown, true)
+  listen(window, 'focusin', onFocus, true)
+  listen(window, 'pointerdown', see, true)
+  window.addEventListener('focus', () => document.querySelector(MODAL) ?? noteUncovered())
+}
