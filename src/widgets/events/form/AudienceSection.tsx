@@ -6,6 +6,7 @@ import type { Person } from '../../../domains/communities/index.ts'
 import { RadioButtons } from '../../../ground/ui/controls/index.ts'
 import styles from './EventForm.module.css'
 import { EventInviteePicker } from './EventInviteePicker.tsx'
+import { GONE_CHANNEL } from './fields.ts'
 import { Note, type SectionProps } from './parts.tsx'
 
 const CHANNEL_GROUPS = [
@@ -48,6 +49,7 @@ export function ChannelSection(props: SectionProps & { channels: readonly Channe
         onChange={(event) => set({ channelId: event.target.value })}
       >
         <option value="">None</option>
+        {fields.channelId === GONE_CHANNEL && <option value={GONE_CHANNEL}>Deleted channel</option>}
         {CHANNEL_GROUPS.map(({ kind, label, nameOf }) => {
           const group = channels.filter((channel) => channel.kind === kind).sort((a, b) => a.position - b.position)
           if (group.length === 0) return null

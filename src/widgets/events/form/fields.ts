@@ -70,12 +70,20 @@ interface Surroundings {
   members?: readonly { userId: string }[]
 }
 
-/** What the form shows and sends: a channel that was deleted since is none, and who has left can't be added. */
+/** For a channel that was picked and has gone since. It may have been private, and none means everybody. */
+export const GONE_CHANNEL = 'gone'
+
+function channelStillThere({ channelId }: Fields, opened: Fields, channels: Surroundings['channels']): string {
+  if (channels.some(({ id }) => id === channelId)) return channelId
+  return channelId === '' || channelId === opened.channelId ? '' : GONE_CHANNEL
+}
+
+/** What the form shows and sends: a channel that was deleted has to be picked anew, and who has left can't be added. */
 export function stillThere(fields: Fields, opened: Fields, { channels, members }: Surroundings): Fields {
   const isListed = new Set(members?.map(({ userId }) => userId))
   return {
     ...fields,
-    channelId: channels.some(({ id }) => id === fields.channelId) ? fields.channelId : '',
+    channelId: channelStillThere(fields, opened, channels),
     invitees: members
       ? fields.invitees.filter((id) => opened.invitees.includes(id) || isListed.has(id))
       : fields.invitees,

@@ -3,7 +3,7 @@ import type { CommunityEvent, EventRepeatRule } from '../../../../shared/frames/
 import { deviceTimeZone } from '../../../../shared/time/zones.ts'
 import { allDayInstants } from '../../../domains/calendar/index.ts'
 import { eventOf } from '../../../domains/calendar/test-events.ts'
-import { type Fields, openForm, stillThere, tickAllDay, untickAllDay } from './fields.ts'
+import { type Fields, GONE_CHANNEL, openForm, stillThere, tickAllDay, untickAllDay } from './fields.ts'
 import { changeOf, draftOf, type EventChange, previewOf, readForm } from './reading.ts'
 
 const ALL = { repeatEnabled: true, ringEnabled: true, allDayEnabled: true }
@@ -57,6 +57,7 @@ test.each<[Partial<Fields>, string | undefined, boolean?]>([
   [{ end: '2026-03-03T10:00' }, 'An event cannot run longer than a day.', false],
   [{ end: '2026-03-03T10:00', repeats: true }, 'A repeating event cannot run longer than a day.'],
   [{ end: '2026-04-02T10:01' }, 'An event cannot run longer than 31 days.'],
+  [{ channelId: GONE_CHANNEL }, 'The related channel was deleted. Pick another one or “None”.'],
   [{ repeats: true, days: 0 }, 'Pick at least one day to repeat on.'],
   [{ allDay: true, lastDay: '2026-03-01' }, 'It has to end on or after the day it starts.'],
 ])('%j: %s', (changes, problem, allDayEnabled = true) => {
@@ -64,7 +65,7 @@ test.each<[Partial<Fields>, string | undefined, boolean?]>([
   expect(readForm(fields, fresh, { ...ALL, allDayEnabled }).problem).toBe(problem)
 })
 
-test('a deleted channel is none, and only people who are still here are added', () => {
+test('a picked channel that was deleted isn’t none, and only people who are still here are added', () => {
   const opened = { ...fresh.fields, invitees: ['me'] }
   const typed = { ...opened, channelId: 'boats', invitees: ['me', 'ben', 'cy'] }
   const shown = (members?: { userId: string }[]) => {
@@ -72,8 +73,8 @@ test('a deleted channel is none, and only people who are still here are added', 
     return [channelId, ...invitees]
   }
   expect([shown(), shown([{ userId: 'ben' }])]).toEqual([
-    ['', 'me', 'ben', 'cy'],
-    ['', 'me', 'ben'],
+    [GONE_CHANNEL, 'me', 'ben', 'cy'],
+    [GONE_CHANNEL, 'me', 'ben'],
   ])
 })
 

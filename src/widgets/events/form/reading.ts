@@ -12,7 +12,7 @@ import {
 import { parseZonedDateTimeValue } from '../../../../shared/time/wall-clock.ts'
 import { dayKeyInZone, deviceTimeZone, sameZone, zonedDateParts } from '../../../../shared/time/zones.ts'
 import { allDayInstants } from '../../../domains/calendar/index.ts'
-import type { EventAbilities, Fields, Opening } from './fields.ts'
+import { type EventAbilities, type Fields, GONE_CHANNEL, type Opening } from './fields.ts'
 
 /** Which of the form's fields an update's are read from. `ringing` isn't here: it is always sent. */
 const SOURCES: { sent: (keyof EventDraft)[]; from: (keyof Fields)[] }[] = [
@@ -79,6 +79,7 @@ function timesProblem(span: Span | undefined, dayCapText: string | undefined): s
 function problemOf(fields: Fields, span: Span | undefined, isSitting: boolean, allDayEnabled: boolean) {
   const { title, allDay, repeats, days } = fields
   if (!title.trim()) return 'Give it a title.'
+  if (fields.channelId === GONE_CHANNEL) return 'The related channel was deleted. Pick another one or “None”.'
   if (allDay) return allDaySpanError(fields.firstDay, fields.lastDay)
   const dayCapped = !allDayEnabled || repeats || isSitting
   const dayCapText =
