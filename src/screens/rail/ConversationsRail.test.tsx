@@ -108,6 +108,23 @@ test('Ctrl+Tab moves once for a held key, and is left to a computer under remote
   expect(onSelectGroup.mock.calls).toEqual([['crew']])
 })
 
+test('Ctrl+Tab goes by the order that was on the screen, though a message has just turned it', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const activity = createStore<Record<string, number>>({ ada: 3, bea: 2, cy: 1 })
+  const onSelectFriend = vi.fn()
+  const friends = [ADA, BEA, { ...ADA, userId: 'cy', displayName: 'Cy.' }]
+  railWith(friends, {}, { openActivity: activity, selectedFriend: 'ada', showingFriends: false, onSelectFriend })
+  const step = () => fireEvent.keyDown(document.body, { code: 'Tab', ctrlKey: true })
+  act(() => void vi.advanceTimersByTime(1000))
+  act(() => activity.set({ ada: 3, bea: 4, cy: 1 }))
+  act(() => void vi.advanceTimersByTime(200))
+  step()
+  act(() => void vi.advanceTimersByTime(400))
+  step()
+  expect(onSelectFriend.mock.calls).toEqual([['bea'], ['cy']])
+})
+
 test.each([
   { hand: 'moved', use: fireEvent.pointerMove },
   { hand: 'scrolled', use: fireEvent.wheel },

@@ -10,12 +10,12 @@ import { useConnectionApi } from '../../ground/gateway/connection-context.ts'
 import { useMidnightRefresh } from '../../ground/state/midnight.ts'
 import { classNames, IconButton } from '../../ground/ui/controls/index.ts'
 import { UnreadBadge } from '../../ground/ui/identity/index.ts'
+import { useStillRows } from '../../ground/ui/rows/index.ts'
 import type { OnCall } from '../../widgets/people/index.ts'
 import styles from './ConversationsRail.module.css'
 import { FriendConvoRow, GroupConvoRow, SecretConvoRow } from './rows.tsx'
 import { useChatCycle } from './use-chat-cycle.ts'
 import { type Activity, type RailEntry, useRailEntries } from './use-rail-rows.ts'
-import { useStillRows } from './use-still-rows.ts'
 
 interface ConversationsRailProps {
   self: Pick<UserRecord, 'id'>
@@ -64,13 +64,13 @@ function Rows(props: ConversationsRailProps & { onFriendsPage: boolean }) {
   const { self, openActivity: activity, onFriendsPage, onCloseConvo, onCall } = props
   const today = useMidnightRefresh()
   const newestFirst = useRailEntries(activity, props, props.onSelectSecret !== undefined)
-  const entries = useStillRows(newestFirst, keyOf)
+  const entries = useStillRows({ rows: newestFirst, keyOf })
   const listed = useConversationsApi(({ conversationList }) => conversationList !== null)
 
   const selectedId = { dm: props.selectedFriend, group: props.selectedGroupId, sdm: props.selectedSecret }
   const select = { dm: props.onSelectFriend, group: props.onSelectGroup, sdm: props.onSelectSecret }
   const isSelected = ({ kind, id }: RailEntry) => !onFriendsPage && id === selectedId[kind]
-  useChatCycle(entries, entries.findIndex(isSelected), ({ kind, id }) => select[kind]?.(id))
+  useChatCycle(entries, isSelected, ({ kind, id }) => select[kind]?.(id))
 
   function rowOf(entry: RailEntry) {
     const key = keyOf(entry)

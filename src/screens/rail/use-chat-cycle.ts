@@ -1,7 +1,9 @@
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import { remoteControlActive } from '../../domains/calls/index.ts'
 import { useStable } from '../../ground/state/latest.ts'
 import { closeAllPopovers, isComposing } from '../../ground/ui/overlay/index.ts'
+
+const REACTION_MS = 400
 
 type Direction = 1 | -1
 
@@ -16,8 +18,28 @@ function cycleTarget<Target>(targets: readonly Target[], current: number, direct
   return targets.at((current + direction) % targets.length)
 }
 
-/** Ctrl+Tab and Ctrl+Shift+Tab step through `targets` from anywhere in the window. `current` is -1 for none. */
-export function useChatCycle<Target>(targets: readonly Target[], current: number, select: (target: Target) => void) {
+/** Gives the order that was on the screen as the person chose: a message may have turned it right before the key. */
+function useOrderSeen<Target>(targets: readonly Target[]) {
+  const orders = useRef([{ since: Number.NEGATIVE_INFINITY, targets }])
+  useEffect(() => {
+    const isSeen = ({ since }: { since: number }) => performance.now() - since > REACTION_MS
+    const seen = orders.current.findLastIndex(isSeen)
+    orders.current = [...orders.current.slice(Math.max(seen, 0)), { since: performance.now(), targets }]
+  }, [targets])
+  return () => {
+    const [first, ...later] = orders.current
+    const seen = later.findLast(({ since }) => performance.now() - since > REACTION_MS)
+    return (seen ?? first)?.targets ?? targets
+  }
+}
+
+/** Ctrl+Tab and Ctrl+Shift+Tab step through `targets` from anywhere in the window. */
+export function useChatCycle<Target>(
+  targets: readonly Target[],
+  isCurrent: (target: Target) => boolean,
+  select: (target: Target) => void,
+) {
+  const orderSeen = useOrderSeen(targets)
   const onKeyDown = useStable((event: KeyboardEvent) => {
     const direction = chatCycleDirection(event)
     if (!direction || isComposing(event) || remoteControlActive()) return
@@ -25,7 +47,8 @@ export function useChatCycle<Target>(targets: readonly Target[], current: number
     event.preventDefault()
     event.stopPropagation()
 
-    const target = event.repeat ? undefined : cycleTarget(targets, current, direction)
+    const order = orderSeen()
+    const target = event.repeat ? undefined : cycleTarget(order, order.findIndex(isCurrent), direction)
     if (target === undefined) return
     closeAllPopovers()
     select(target)

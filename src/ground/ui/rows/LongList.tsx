@@ -6,7 +6,7 @@ interface Drawing<Row> {
   children(row: Row): ReactNode
 }
 
-interface LongListProps<Row> extends RowsOfList<Row>, Drawing<Row> {
+export interface LongListProps<Row> extends RowsOfList<Row>, Drawing<Row> {
   label?: string
   className?: string
 }
@@ -25,11 +25,9 @@ export function LongList<Row>({ label, className, children, ...list }: LongListP
       ref={box}
       className={className}
       aria-label={label}
-      style={
-        isLong ? { display: 'flow-root', overflowAnchor: 'none', paddingBottom: endGapPx || undefined } : undefined
-      }
+      style={isLong ? { display: 'flow-root', overflowAnchor: 'none' } : undefined}
     >
-      {drawn.map(({ row, key, index, gapPx }) => (
+      {drawn.map(({ row, key, index, gapPx }, at) => (
         <li
           key={key}
           {...(isLong && {
@@ -37,7 +35,7 @@ export function LongList<Row>({ label, className, children, ...list }: LongListP
             'data-index': index,
             'aria-posinset': index + 1,
             'aria-setsize': list.rows.length,
-            style: { marginTop: gapPx },
+            style: { marginTop: gapPx, marginBottom: at === drawn.length - 1 ? endGapPx : 0 },
             onFocus: () => touch(key),
           })}
         >

@@ -46,3 +46,21 @@ test('two lists of 1,000 in one pane draw the rows in view, wherever they stand,
   const last = row('Voice 999').parentElement
   expect([last?.ariaPosInSet, last?.ariaSetSize]).toEqual(['1000', '1000'])
 })
+
+test('a list of 1,000 that scrolls by itself takes no more room than it has', async () => {
+  render(
+    <section style={{ height: 300, display: 'flex', flexDirection: 'column' }}>
+      <style>{'.scrolls { overflow-y: auto }'}</style>
+      <LongList className="scrolls" rows={names('Friend')} keyOf={String}>
+        {(name) => <button type="button">{name}</button>}
+      </LongList>
+    </section>,
+  )
+  const list = screen.getByRole('list')
+  expect(list.clientHeight).toBe(300)
+  expect(drawn().length).toBeLessThan(60)
+  await vi.waitFor(() => {
+    list.scrollTo({ top: 1e9 })
+    expect(row('Friend 999').getBoundingClientRect().bottom).toBeLessThanOrEqual(list.getBoundingClientRect().bottom)
+  })
+})

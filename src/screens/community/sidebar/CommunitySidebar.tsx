@@ -43,7 +43,7 @@ export function CommunitySidebar(props: SidebarProps) {
   const voice = useMemo(() => channelsOfKind(community.channels, 'voice'), [community.channels])
 
   const viewable = text.map(({ id }) => id).filter((id) => hasPerm(resolveMask(community.myPerms, id), PERM.VIEW))
-  useChatCycle(viewable, viewable.indexOf(selectedChannelId ?? ''), onSelectChannel)
+  useChatCycle(viewable, (id) => id === selectedChannelId, onSelectChannel)
   useHoldColumnCall(currentVoiceChannelId !== null)
 
   const onCreate = (kind: ChannelKind, name: string) => createChannel(community.id, kind, name)

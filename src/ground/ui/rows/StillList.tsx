@@ -1,0 +1,27 @@
+import { type ReactNode, useRef } from 'react'
+import { LongList, type LongListProps } from './LongList.tsx'
+import { useStillRows } from './use-still-rows.ts'
+
+interface StillListProps<Row> extends LongListProps<Row> {
+  /** Those who may be listed. Whoever leaves `rows` but not these stays on the list for as long as the mouse is used. */
+  among?: readonly Row[]
+}
+
+/** For rows with buttons that act on someone at once: no other row slides under the hand that is on its way to one. */
+export function StillList<Row>({ rows, among = rows, children, ...list }: StillListProps<Row>) {
+  return (
+    <LongList {...list} rows={useStillRows({ rows, among, keyOf: list.keyOf })}>
+      {(row) => <Place isEmpty={!among.includes(row)}>{children(row)}</Place>}
+    </LongList>
+  )
+}
+
+/** Empty, it is as high as before. */
+function Place({ isEmpty, children }: { isEmpty: boolean; children: ReactNode }) {
+  const place = useRef<HTMLDivElement>(null)
+  return (
+    <div ref={place} style={isEmpty ? { height: place.current?.offsetHeight } : undefined}>
+      {!isEmpty && children}
+    </div>
+  )
+}

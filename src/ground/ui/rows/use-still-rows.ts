@@ -1,0 +1,49 @@
+import { useEffect, useRef, useState } from 'react'
+import { endAll, listen, wasPressed } from '../overlay/index.ts'
+
+const HAND_RESTS_MS = 1000 // after the last move; most clicks come sooner
+const HAND_INPUTS = ['pointermove', 'pointerdown', 'wheel'] as const
+
+/** Whether the hand is using the mouse, and so may be on its way to something. */
+export function useMovingHand(): boolean {
+  const [isMoving, setIsMoving] = useState(false)
+  useEffect(() => {
+    let rest: ReturnType<typeof setTimeout> | undefined
+    function noteMove() {
+      setIsMoving(true)
+      clearTimeout(rest)
+      rest = setTimeout(() => setIsMoving(false), HAND_RESTS_MS)
+    }
+    const forget = () => clearTimeout(rest)
+    return endAll(...HAND_INPUTS.map((type) => listen(window, type, noteMove)), forget)
+  }, [])
+  return isMoving
+}
+
+interface StillRows<Row> {
+  rows: readonly Row[]
+  keyOf(row: Row): string
+  /** A row that leaves the list but is still among these stays, too. One that isn't leaves a gap, unless it was the last. */
+  among?: readonly Row[]
+}
+
+/**
+ * Keeps rows in their places while the mouse is used, since it may be on its way to one. New ones come last meanwhile.
+ * For a gap, the row that was there is returned: draw nothing in its place.
+ */
+export function useStillRows<Row>(list: StillRows<Row>): readonly Row[] {
+  const isMoving = useMovingHand()
+  const shown = useRef(list.rows)
+  shown.current = isMoving ? inTheirPlaces(shown.current, list) : list.rows
+  return shown.current
+}
+
+function inTheirPlaces<Row>(shown: readonly Row[], { rows, keyOf, among }: StillRows<Row>): readonly Row[] {
+  const now = new Map([...(among ?? []), ...rows].map((row) => [keyOf(row), row]))
+  const keepsGaps = among && !wasPressed() // by a key, which leads on to the next row
+  const placed = shown.flatMap((row) => now.get(keyOf(row)) ?? (keepsGaps ? row : []))
+  const keys = new Set(placed.map(keyOf))
+  const all = [...placed, ...rows.filter((row) => !keys.has(keyOf(row)))]
+  const isThere = (row: Row) => now.get(keyOf(row)) === row
+  return all.slice(0, all.findLastIndex(isThere) + 1)
+}
