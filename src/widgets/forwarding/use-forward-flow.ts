@@ -35,10 +35,11 @@ export function useForwardFlow(options: ForwardFlowOptions) {
     }
   }, [subject])
 
-  function post(dest: ForwardDestination, { ref, messageId, attachments }: ForwardTarget, carried: SendExtra) {
+  function post(dest: ForwardDestination, source: ForwardTarget, carried: SendExtra) {
+    const { ref, messageId, editedAt = 0, attachments } = source
     setState(IDLE)
     const uploaded = carried.attachments ?? []
-    const posted = latest.current.post(dest, { forwardOf: { ref, messageId }, ...carried })
+    const posted = latest.current.post(dest, { forwardOf: { ref, messageId, editedAt }, ...carried })
     if (posted) latest.current.onSent(dest, attachments.length - uploaded.length)
     else if (uploaded.length > 0) options.discard(uploaded)
   }

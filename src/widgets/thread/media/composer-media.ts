@@ -12,17 +12,17 @@ export interface AttachConfig {
 
 type Send = (extra?: Pick<SendExtra, 'mentions'>, staging?: Promise<boolean>) => void
 
-function noteActions({ notesOn, mediaComposer }: ThreadMedia, send: Send, toast: ShowToast) {
+function noteActions({ notesOn, mediaComposer, news }: ThreadMedia, send: Send, toast: ShowToast) {
   async function stage(note: RecordedNote): Promise<boolean> {
     const outcome = mediaComposer.stageNote(await prepareNote(note))
-    if (outcome === 'full') toast('The tray is full — send or remove what is staged first.', 'warn')
+    if (outcome === 'full') news.notSent('The tray is full — send or remove what is staged first.', 'warn')
     return outcome === 'staged'
   }
   return {
     ...notesOn,
     onSend: (note: RecordedNote) => send({}, stage(note)),
     async onKeep(note: RecordedNote) {
-      if (await stage(note)) toast('Recording kept — press Send to send it.', 'info')
+      if (await stage(note)) news.recordingKept()
     },
     onError: (message: string) => toast(message, 'error'),
   }
