@@ -24,7 +24,6 @@ import {
   useTransfers,
 } from '../domains/media/index.ts'
 import {
-  type CallForeground,
   useCallForeground,
   useConversationSelection,
   useNotificationNav,
@@ -64,6 +63,8 @@ export function useRoot() {
     toast: device.toast,
     notifications,
     session: calls.session,
+    expectPlace: places.selection.expectPlace,
+    listGroup: places.openConvos.open,
     selectGroup: places.selection.selectGroup,
     selectCommunity: places.selection.selectCommunity,
     popInvites: places.setPopInvitesFor,
@@ -168,20 +169,22 @@ function usePlaces({ auth, self, call, gateway, updateRequired }: Account) {
 }
 
 /** A call's chat follows whoever is in the call, and its end uncovers the home screen. */
-function useReplacedCallChat(chat: string | undefined, { inCall, showingCall }: CallForeground): void {
-  const shown = useRef<string>(undefined)
+function useReplacedCallChat({ bound, nav, selection }: Places, isShown: boolean): void {
+  const { inCall, showingCall } = nav
+  const partner = bound.friend?.userId ?? bound.group?.id
+  const latest = useRef({ partner, shown: partner, showingCall })
   useLayoutEffect(() => {
-    if (!chat) return
-    if (shown.current && shown.current !== chat) noteReplacedPlace()
-    shown.current = chat
-  }, [chat])
-
-  const wasShowing = useRef(false)
-  useLayoutEffect(() => {
-    if (wasShowing.current && !inCall && happensByItself()) noteReplacedPlace()
-    if (!inCall) shown.current = undefined
-    wasShowing.current = showingCall
-  }, [inCall, showingCall])
+    const before = latest.current
+    const isAnother = isShown && partner !== undefined && before.shown !== undefined && before.shown !== partner
+    const uncovered = selection.selectedFriend ?? selection.selectedGroupId
+    const isOver = before.showingCall && !inCall && happensByItself() && before.partner !== uncovered
+    if (isAnother || isOver) noteReplacedPlace()
+    latest.current = {
+      partner: partner ?? before.partner,
+      shown: inCall ? ((isShown ? partner : undefined) ?? before.shown) : undefined,
+      showingCall,
+    }
+  }, [partner, isShown, inCall, showingCall, selection.selectedFriend, selection.selectedGroupId])
 }
 
 /** Finds the conversation on screen, and notifies of everything else. */
@@ -189,7 +192,7 @@ function useAttention(root: Device & Account & Places) {
   const { call, presence, selection, nav, bound } = root
   const activate = root.overlays.openFromTag
   const callChatShown = nav.showingCall && call.callPanelVisible && call.callPanelTab === 'chat'
-  useReplacedCallChat(callChatShown ? (bound.friend?.userId ?? bound.group?.id) : undefined, nav)
+  useReplacedCallChat(root, callChatShown)
   const covered = useConversationCovered()
   const active = activeConversation({ ...selection, covered, viewingChat: nav.viewingChat, bound, callChatShown })
   const notifications = useNotifications({

@@ -1,16 +1,14 @@
 import Phone from 'lucide-react/icons/phone'
 import PhoneOff from 'lucide-react/icons/phone-off'
 import Video from 'lucide-react/icons/video'
-import { type KeyboardEvent, useRef } from 'react'
+import { useRef } from 'react'
 import { type Clock, systemClock } from '../../../shared/clock.ts'
 import type { IncomingRing } from '../../domains/calls/index.ts'
 import { useOnce } from '../../ground/state/store.ts'
 import { classNames, UNREAD_MS } from '../../ground/ui/controls/index.ts'
 import { Avatar, resolveAvatarGrad } from '../../ground/ui/identity/index.ts'
-import { isInSentence, Modal } from '../../ground/ui/overlay/index.ts'
+import { isInSentence, Modal, refusingStrayKeys } from '../../ground/ui/overlay/index.ts'
 import styles from './IncomingCallModal.module.css'
-
-const TYPING_PAUSE_MS = 1000 // longer than between two keys of a sentence
 
 interface IncomingCallModalProps extends Pick<IncomingRing, 'from' | 'kind'> {
   onAccept(): void
@@ -23,9 +21,13 @@ export function IncomingCallModal(props: IncomingCallModalProps) {
   const { from, kind, onAccept, onAcceptVideo, onDecline, clock = systemClock } = props
   const { userId, displayName, avatarUrl, avatarAccent } = from
   const answer = useRef<HTMLButtonElement>(null)
-  const { refuseKey, isStrayClick } = useOnce(() => strayInput(clock))
-  const ifMeant = (act: () => void) => () => void (isStrayClick() || act())
-  const agree = (accept: () => void) => ({ onKeyDown: refuseKey, onClick: ifMeant(accept) })
+  const rangAt = useOnce(() => clock.monotonic())
+  // Whoever was writing or clicking as it began to ring would answer unawares, and be heard without knowing it.
+  const refuseStray = useOnce(() =>
+    refusingStrayKeys({ writes: isInSentence(), mayBeTyping: true, now: () => clock.monotonic() }),
+  )
+  const ifMeant = (act: () => void) => () => void (clock.monotonic() - rangAt < UNREAD_MS || act())
+  const agree = (accept: () => void) => ({ onKeyDown: refuseStray, onClick: ifMeant(accept) })
   const choices = [
     { text: 'Decline', Icon: PhoneOff, tone: styles.decline, press: { onClick: ifMeant(onDecline) } },
     { text: 'Answer', Icon: Phone, ref: answer, press: agree(onAccept) },
@@ -62,29 +64,4 @@ export function IncomingCallModal(props: IncomingCallModalProps) {
       </div>
     </Modal>
   )
-}
-
-/** Whoever was writing or clicking as it began to ring would answer unawares, and be heard without knowing it. */
-function strayInput(clock: Clock) {
-  const rangAt = clock.monotonic()
-  let typedAt = rangAt
-  let writes = isInSentence()
-  let refused = '' // ends or goes on with the sentence, even after a pause; pressed again it is meant for the ring
-  return {
-    isStrayClick: () => clock.monotonic() - rangAt < UNREAD_MS,
-    refuseKey(event: KeyboardEvent) {
-      const { key } = event
-      if (key === 'Enter' || key === ' ') {
-        const isQuick = clock.monotonic() - typedAt < TYPING_PAUSE_MS
-        if (!isQuick && (!writes || key === refused)) return
-        event.preventDefault()
-        if (writes) typedAt = clock.monotonic()
-        refused = key
-      } else if (key.length === 1) {
-        typedAt = clock.monotonic()
-        writes = true
-        refused = ''
-      } else if (key === 'Tab') writes = false
-    },
-  }
 }

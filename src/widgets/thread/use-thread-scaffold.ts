@@ -109,7 +109,8 @@ export function useThreadScaffold(options: ScaffoldOptions) {
     }),
 
     editLast(): boolean {
-      const last = messages.findLast(rules.canEditMessage)
+      const waits = options.copyMessages?.some(rules.isOwnMessage)
+      const last = waits ? undefined : messages.findLast(rules.canEditMessage) // the newest is what they mean
       if (!last) return false
       setMessageEditing(last.id, true)
       position.showMessage(last.id, { block: 'nearest', quiet: true })

@@ -6,7 +6,7 @@ import { watchShifts } from './shifts.ts'
 /** Not the rows of a conversation, whose words one selects while new ones push them up. */
 const PRESSABLE = 'a[href], button, input, label, select, summary, textarea, [role="button"], [contenteditable="true"]'
 const ROW = 'li, tr, article, [data-index], [role^="menuitem"]'
-const REACTION_MS = 250 // nobody sees and hits something sooner
+const REACTION_MS = 400 // nobody sees and hits something sooner
 const HOVER_MS = 100 // what a row shows on hover is there by then
 /** So soon, it may be what was pressed, filtered or scrolled. */
 const OWN_MS = { pointerup: 1000, keydown: 1000, wheel: 400 }
@@ -14,9 +14,11 @@ type Deed = keyof typeof OWN_MS
 
 const controlAt = ({ target }: Event) => (target instanceof Element ? target.closest(PRESSABLE) : null)
 
+const rowAt = ({ target }: Event) => (target instanceof Element ? target.closest(ROW) : null)
+
 /** The neighbour of a row that went since it was pressed is nothing that the press has asked for. */
-function isNextRow(control: Element | null, aimed: Element | null): boolean {
-  const [row, before] = [control?.closest(ROW), aimed?.closest(ROW)]
+function isNextRow(control: Element | null, before: Element | null): boolean {
+  const row = control?.closest(ROW)
   return !!row && !!before && row !== before && !isRepeatable(control)
 }
 
@@ -24,6 +26,7 @@ function isNextRow(control: Element | null, aimed: Element | null): boolean {
 export function watchAim(): (press: MouseEvent) => boolean {
   const hasShifted = watchShifts()
   let aimed: Element | null = null
+  let aimedRow: Element | null = null
   let pointer = Number.NaN
   let [x, y] = [Number.NaN, Number.NaN]
   let deeds: Partial<Record<Deed, number>> = {}
@@ -43,11 +46,15 @@ export function watchAim(): (press: MouseEvent) => boolean {
     if (control !== aimed) {
       const isShownOnHover = now - movedAt < HOVER_MS && control?.closest(ROW) === aimed?.closest(ROW)
       const hasSlid = isAtRest && !isShownOnHover
-      const isOwn = isWithin('keydown') || isWithin('wheel') || (isWithin('pointerup') && !isNextRow(control, aimed))
+      const isOwn = isWithin('keydown') || isWithin('wheel') || (isWithin('pointerup') && !isNextRow(control, aimedRow))
       slidAt = hasSlid && aimed && control && !isOwn ? now : Number.NEGATIVE_INFINITY
       if (!isAtRest) deeds = {} // a new aim
     }
-    aimed = control
+    // A row that goes may leave a gap for a while before the next one slides into it.
+    if (control || !isAtRest) {
+      aimed = control
+      aimedRow = control?.closest(ROW) ?? null
+    }
     ;[x, y, pointer] = [event.clientX, event.clientY, event.pointerId] // each touch is a pointer of its own
   }
   addEventListener('pointerover', follow, true)
@@ -64,8 +71,10 @@ export function watchAim(): (press: MouseEvent) => boolean {
   addEventListener('pointerdown', touch, true)
 
   return (press) => {
-    const control = controlAt(press)
+    const isForMenu = press.type === 'contextmenu'
+    const control = isForMenu ? rowAt(press) : controlAt(press)
     if (!control) return false
+    if (isForMenu) return hasShifted(control, press)
     const isAimedElsewhere =
       !isRepeatable(control) && ((isFinger() && touched !== control) || hasShifted(control, press))
     return performance.now() - slidAt < REACTION_MS || isAimedElsewhere

@@ -1,15 +1,16 @@
-// Where the hand is. What comes under it by itself while it is on its way is nothing that it was aiming at.
+// Where the hand is. What comes under it by itself once it is on its way is nothing that it was aiming at.
 
-const STROKE_MS = 100 // between two moves of a mouse on its way
+const PAUSE_MS = 100 // longer than between two moves of a hand on its way
+const STROKE_MS = 50 // what jumps to its target at once is a program
+const DECISION_MS = 250 // from choosing a target until the hand moves
 
 let [movingSince, movedAt] = [0, Number.NEGATIVE_INFINITY]
 let touches = false
 
 export function followHand(): void {
-  function move() {
-    const now = performance.now()
-    if (now - movedAt > STROKE_MS) movingSince = now
-    movedAt = now
+  function move({ timeStamp }: Event) {
+    if (timeStamp - movedAt > PAUSE_MS) movingSince = timeStamp
+    movedAt = timeStamp
   }
   function press({ pointerType }: PointerEvent) {
     touches = pointerType === 'touch'
@@ -22,8 +23,8 @@ export function followHand(): void {
   addEventListener('pointerup', rest, true)
 }
 
-/** Whether the last press was a finger's, which is on its way without a sign of it. */
 export const isFinger = (): boolean => touches
 
-/** Whether the mouse was on its way at that moment, which has just been. */
-export const wasMouseMoving = (at: number): boolean => movingSince <= at && at - movedAt < STROKE_MS
+/** For a press: whether its target was chosen before that moment. A finger is on its way without a sign of it. */
+export const wasAimedBefore = (moment: number): boolean =>
+  touches || (movedAt - movingSince >= STROKE_MS && moment > movingSince - DECISION_MS)

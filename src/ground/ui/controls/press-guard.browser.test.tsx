@@ -12,7 +12,7 @@ const did: string[] = []
 beforeEach(() => {
   did.splice(0)
   // Without a press elsewhere, a quick test's first press would be the second one of the test before.
-  for (const type of ['pointerdown', 'mousedown'])
+  for (const type of ['pointermove', 'pointerdown', 'mousedown'])
     document.body.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX: -100 }))
 })
 
@@ -140,15 +140,15 @@ test.each([
   expect(did).toEqual([])
 })
 
-test.each([
-  ['mouse', 'pointermove'],
-  ['touch', 'pointerdown'],
-])('what has come to where the hand is aiming at takes no click: %s', async (pointerType, move) => {
+test.each(['mouse', 'touch'])('what has come to where the %s is aiming at takes no click', async (pointerType) => {
   online.set(['Ada', 'Bea', 'Cy'])
   await drawPage(<Friends />)
   await pause(100)
   const place = button('Call Bea').element().getBoundingClientRect()
-  if (pointerType === 'mouse') window.dispatchEvent(new PointerEvent(move))
+  for (let moves = pointerType === 'mouse' ? 5 : 0; moves > 0; moves--) {
+    window.dispatchEvent(new PointerEvent('pointermove'))
+    await pause(20)
+  }
   online.set(['Bea', 'Cy'])
   await pause(50)
   const cy = button('Call Cy').element()

@@ -1,7 +1,7 @@
 // One press acts once. The rule stands at the page's root, so that no button has to remember it.
 
 import { watchAim } from './aim.ts'
-import { followHand, isFinger, wasMouseMoving } from './hand.ts'
+import { followHand, isFinger, wasAimedBefore } from './hand.ts'
 import { isRepeatable } from './repeatable.ts'
 
 /** What has just appeared takes no press that agrees to something: it was meant for what stood there before. */
@@ -23,17 +23,16 @@ export function takeNoPressYet(control: Element): void {
 }
 
 const REAIM_MS = 1000 // until the hand has stopped, or means what is there now
-const unseen = new Map<string, { since: number; metTheMouse: boolean }>()
+const unseen = new Map<string, number>()
 
 /** For what has appeared by itself where `selector` says: a hand on its way was aiming at what was there before. */
 export function takeNoClickYet(selector: string): void {
-  const since = performance.now()
-  unseen.set(selector, { since, metTheMouse: wasMouseMoving(since) })
+  unseen.set(selector, performance.now())
 }
 
 const hitsUnseen = ({ target }: Event) =>
-  [...unseen].some(([selector, { since, metTheMouse }]) => {
-    const isNew = performance.now() - since < REAIM_MS && (metTheMouse || isFinger())
+  [...unseen].some(([selector, since]) => {
+    const isNew = performance.now() - since < REAIM_MS && wasAimedBefore(since)
     return isNew && target instanceof Element && target.closest(selector) !== null
   })
 
@@ -114,5 +113,6 @@ export function guardPresses(onMissedClick?: () => void): void {
 
   addEventListener('keydown', onKeyDown, true)
   addEventListener('pointerdown', onPointerDown, true)
+  addEventListener('contextmenu', (event) => hasJustSlid(event) && refuse(event), true)
   for (const type of ['mousedown', 'click', 'dblclick'] as const) addEventListener(type, onMouse, true)
 }

@@ -1,14 +1,17 @@
 // A conversation may be shown in place of another though nobody chose it: the open channel is deleted, perhaps behind the
 // settings or while they use another program, or a call's chat follows whoever is in the call. What is typed, clicked or
 // dropped next was meant for the other.
-import { takeNoClickYet } from '../controls/index.ts'
+import { takeNoClickYet, UNREAD_MS } from '../controls/index.ts'
 import { listen } from './events.ts'
 import { isTextField, typesText } from './keys.ts'
-import { BUTTON, CONVERSATION, LOOK_UP_MS, MODAL, noteMissedClick, noteRequest, RESULT_WAIT_MS } from './last-input.ts'
+import { BUTTON, CONVERSATION, LOOK_UP_MS, MODAL, noteMissedClick, noteRequest } from './last-input.ts'
+
+const READ_MS = 3000 // until someone who has turned to the screen knows where they are
 
 let isOutOfSight = false
 let shownAt = Number.NEGATIVE_INFINITY
 let isSeen = true
+let cameLateAt = Number.NEGATIVE_INFINITY
 
 function show() {
   shownAt = performance.now()
@@ -19,6 +22,12 @@ function show() {
 export function noteReplacedPlace(): void {
   isOutOfSight = !document.hasFocus() || document.querySelector(MODAL) !== null
   if (!isOutOfSight) show()
+}
+
+/** For a place that was asked for and comes late. A click or a word on its way was meant for the one before. */
+export function noteLatePlace(): void {
+  cameLateAt = performance.now()
+  takeNoClickYet(`${CONVERSATION}, ${MODAL}`)
 }
 
 /** Once no dialog covers the page any more. */
@@ -45,7 +54,9 @@ const isForConversation = (target: EventTarget | null) => !isTextField(target) |
 /** The first word goes nowhere, and its rest neither. Buttons that were there before can still be pressed. */
 export function guardReplacedPlaces(): void {
   function holdWords({ target }: Event) {
-    if (!isSeen && isShownSince(RESULT_WAIT_MS) && isForConversation(target)) noteMissedClick()
+    const isUnseen = !isSeen && isShownSince(READ_MS)
+    const isUnread = performance.now() - cameLateAt < UNREAD_MS
+    if ((isUnseen || isUnread) && isForConversation(target)) noteMissedClick()
   }
   const see = () => {
     isSeen = true

@@ -7,8 +7,7 @@ import {
   useNoteRecorder,
 } from '../../../domains/media/index.ts'
 import { useSelected } from '../../../ground/state/source.ts'
-import { isTextField } from '../../../ground/ui/overlay/index.ts'
-import { refusingStrayKeys } from './stray-keys.ts'
+import { isTextField, refusingStrayKeys } from '../../../ground/ui/overlay/index.ts'
 
 export interface NotesHost extends NoteCallbacks {
   /** Which kinds are offered here. */
