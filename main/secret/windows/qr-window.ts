@@ -121,9 +121,11 @@ export function createQrWindow(clock: Clock) {
   function showSecretQr(qr: string, fingerprint: readonly string[], page: WebContents, options: SecretQrOptions = {}) {
     const { kind = 'join', text = SECRET_QR_WINDOW_TEXT, ttlMs = SECRET_PROVISION_TTL_MS, code } = options
     if (secretQrShowing() === 'recovery' && kind !== 'recovery') onEnded?.('recovery', false)
+    // The page also renews a join code by itself, while the person may be writing there.
+    const staysBehind = kind === 'join' && secretQrShowing() === 'join' && !open?.window.isMinimized()
     shownKind = kind
-    if (open) reuse(open.window)
-    else openWindow(text.title, page)
+    if (!open) openWindow(text.title, page)
+    else if (!staysBehind) reuse(open.window)
 
     const copyUrl = answerUrl(newAnswerAddress('secret-qr'), 'copy')
     asker = page

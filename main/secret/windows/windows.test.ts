@@ -125,11 +125,13 @@ describe('the QR window', () => {
     return { clock, page, qr, ended, window, painted, copy, copyUrl }
   }
 
-  test('a join code outlives its minute only while nobody has answered it', async () => {
+  test('a join code is renewed behind whoever is writing, and outlives its minute only while nobody has answered it', async () => {
     const { clock, page, qr, window, painted } = await scene()
     clock.advance(60_000)
     expect(window.webContents.calls).toMatchObject([{ payload: { qr: 'qr' } }])
+    const takeFocus = vi.spyOn(window, 'show')
     qr.showSecretQr('renewed', ['1', '2'], page)
+    expect(takeFocus).not.toHaveBeenCalled()
     qr.answeredSecretQr()
     expect(painted()).toMatchObject({ qr: 'renewed', own: '1  2', body: SECRET_QR_WINDOW_TEXT.answered })
     clock.advance(120_000)

@@ -33,8 +33,7 @@ function joiningActions({ records, asks, outcomes, now }: Communities, send: Sen
 
   return {
     createCommunity(name?: string, kind?: CommunityKind) {
-      outcomes.awaitCreate(kind)
-      send({ type: 'community-create', name, kind })
+      outcomes.awaitCreate(send({ type: 'community-create', name, kind }), kind)
     },
     acceptCommunityInvite(code: string) {
       outcomes.awaitJoin(records.get().inviteInfoByCode[code]?.communityId)

@@ -377,6 +377,19 @@ test('a create and a join that are both pending each get their own community, wh
 })
 
 test.each([
+  ['sent on a connection that was cut has no answer later', true, []],
+  ['waited for the connection is answered on it', false, [[{ id: 'made' }, true]]],
+])('a create that %s', (_, isWritten, created) => {
+  const { hear, connect, createCommunity, onCommunityCreated, send } = testCommunities()
+  send.mockReturnValueOnce(isWritten)
+  createCommunity()
+  connect()
+  hear({ type: 'community-list', communities: [YARD, CLUB] })
+  hear({ type: 'community-upsert', community: communityOf('made', { ownerId: 'me' }) })
+  expect(onCommunityCreated.mock.calls).toMatchObject(created)
+})
+
+test.each([
   ['community-create', [false]],
   ['community-invite-accept', [true]],
   [undefined, []],

@@ -58,6 +58,7 @@ export function onList(slice: Communities, listed: readonly CommunityRecord[]): 
   chat.reading.onServerCounts(channels)
   // The answer to a create or a join may have been lost with its connection.
   for (const community of listed) if (!held[community.id]) outcomes.onNewCommunity(community)
+  outcomes.onListed()
 }
 
 export function onUpsert(slice: Communities, community: CommunityRecord): void {

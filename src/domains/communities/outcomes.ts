@@ -16,7 +16,7 @@ const errorClaimKey = (forType: string, ref: string | null | undefined) => `${fo
 export function createOutcomes(options: () => CommunitySyncOptions) {
   const claims = new Map<string, { onError: Claimant }>()
   const watchers = new Set<RefusalWatcher>()
-  let create: { kind?: CommunityKind } | null = null
+  let create: { kind?: CommunityKind; isWritten: boolean } | null = null
   /** Without a peek it isn't known where the code leads. */
   let join: { communityId?: string } | null = null
 
@@ -28,8 +28,8 @@ export function createOutcomes(options: () => CommunitySyncOptions) {
   }
 
   return {
-    awaitCreate(kind?: CommunityKind) {
-      create = { kind }
+    awaitCreate(isWritten: boolean, kind?: CommunityKind) {
+      create = { kind, isWritten }
     },
     awaitJoin(communityId?: string) {
       join = { communityId }
@@ -62,6 +62,11 @@ export function createOutcomes(options: () => CommunitySyncOptions) {
         join = null
         onCommunityCreated?.(community, false)
       }
+    },
+
+    /** All communities are listed anew. A create that an earlier connection carried is among them, or lost. */
+    onListed() {
+      create = create && !create.isWritten ? { ...create, isWritten: true } : null
     },
 
     onRefusal(refusal: ServerFrameOf<'community-error'>) {

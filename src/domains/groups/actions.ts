@@ -8,8 +8,8 @@ export const groupActions = (
   send: Send,
 ): GroupActions => ({
   createGroup(memberIds, name = '') {
-    roster.update((held) => patched(held, { creating: true }))
-    send({ type: 'group-create', memberIds, name })
+    const isWritten = send({ type: 'group-create', memberIds, name })
+    roster.update((held) => patched(held, { creating: isWritten ? 'sent' : 'waiting' }))
   },
   addGroupMember: (groupId, userId) => send({ type: 'group-add-member', groupId, userId }),
   leaveGroup: (groupId) => send({ type: 'group-leave', groupId }),

@@ -35,7 +35,7 @@ function handleRosterFrame(groups: Groups, frame: ServerFrame) {
       keepOnly(groups, (groupId) => groupId !== frame.groupId)
       break
     case 'group-error':
-      roster.update((held) => patched(held, { creating: false }))
+      roster.update((held) => patched(held, { creating: null }))
       options().onGroupError?.(frame.error)
       break
     case 'presence':
@@ -89,7 +89,9 @@ function handleThreadFrame({ chat, options }: Groups, frame: ServerFrame) {
 }
 
 function onAuthOk({ chat, roster, options }: Groups, { features }: ServerFrameOf<'auth-ok'>) {
-  roster.update((held) => patched(held, { calls: NO_ROSTER.calls }))
+  // What the last connection carried is never sent again: without an answer by now, none will come.
+  const sent = (held: Roster) => (held.creating === 'waiting' ? 'sent' : null)
+  roster.update((held) => patched(held, { calls: NO_ROSTER.calls, creating: sent(held) }))
   const { ownCall } = roster.get()
   if (ownCall !== null) options().send({ type: 'group-call-join', groupId: ownCall })
   chat.onAuthOk(features)
@@ -111,8 +113,8 @@ function onUpsert({ chat, roster, options }: Groups, group: GroupRecord) {
   const held = roster.get()
   const isNew = !held.groups[group.id]
   // Being added to someone else's group is no answer to `createGroup`.
-  const isCreated = isNew && held.creating && group.ownerId === options().selfIdRef.current
-  roster.set(patched(withGroup(held, group), { creating: held.creating && !isCreated }))
+  const isCreated = isNew && held.creating !== null && group.ownerId === options().selfIdRef.current
+  roster.set(patched(withGroup(held, group), { creating: isCreated ? null : held.creating }))
   if (isCreated) options().onGroupCreated?.(group)
 
   // A late echo from an earlier membership: what was written between it and now is missing.

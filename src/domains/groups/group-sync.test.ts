@@ -91,6 +91,18 @@ test('a create is answered only by a new group of one’s own, and not after an 
 })
 
 test.each([
+  ['sent on a connection that was cut has no answer later', true, []],
+  ['waited for the connection is answered on it', false, [[{ id: 'made' }]]],
+])('a create that %s', (_, isWritten, created) => {
+  const { createGroup, connect, handle, onGroupCreated, send } = testGroups()
+  send.mockReturnValueOnce(isWritten)
+  createGroup(['ada'])
+  connect()
+  handle({ type: 'group-upsert', group: groupOf('made', ['Me']) })
+  expect(onGroupCreated.mock.calls).toMatchObject(created)
+})
+
+test.each([
   ['removed', { type: 'group-removed', groupId }, {}],
   ['no longer listed', { type: 'group-list', groups: [OTHER] }, { pendingGroupSends: expect.anything() }],
 ] as const)('of a group that is %s nothing stays or comes back', (_, frame, kept) => {

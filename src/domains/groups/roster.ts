@@ -10,11 +10,11 @@ export interface Roster {
   calls: ByKey<readonly string[]>
   /** The group whose call this account is in. */
   ownCall: string | null
-  /** `createGroup` has had no answer yet. */
-  creating: boolean
+  /** `createGroup` has had no answer yet, or waits for a connection. */
+  creating: 'sent' | 'waiting' | null
 }
 
-export const NO_ROSTER: Roster = { groups: {}, calls: {}, ownCall: null, creating: false }
+export const NO_ROSTER: Roster = { groups: {}, calls: {}, ownCall: null, creating: null }
 
 /** Unchanged members keep their objects: they are the senders of memoised rows. */
 export function withGroup(roster: Roster, fresh: GroupRecord): Roster {

@@ -9,6 +9,8 @@ import {
   type SecretSyncState,
 } from '../../../domains/secret/index.ts'
 import { readText, SK, writeStored } from '../../../ground/prefs/index.ts'
+import { useStable } from '../../../ground/state/latest.ts'
+import { handsRest } from '../../../ground/ui/overlay/index.ts'
 
 const MAX_RENEWALS = 10
 const MAX_AUTO_SHOWN = 16
@@ -45,21 +47,25 @@ function awaitsApproval({
   return vault.kind === 'none' || (vault.kind === 'device' && !vault.red && !vault.displaced)
 }
 
-/** Opens the window unasked, once for each account on this install. */
+/** Opens the window unasked, once for each account on this install, but not over a sentence. */
 export function useQrAutoShow(selfId: string, state: SecretSyncState, controller: SecretSyncController) {
   const { enabled, status, vault, run, hasLeft } = state
   const opening = useRef(false)
+  const showIfStillAwaited = useStable(async () => awaitsApproval(state) && showWindow(controller))
   useAutoShowHeldBack(selfId, hasLeft)
   useEffect(() => {
     if (opening.current || !awaitsApproval({ enabled, status, vault, run, hasLeft })) return
     const accounts = autoShownAccounts()
     if (!accounts || accounts.includes(selfId)) return
     opening.current = true
-    void showWindow(controller).then((opened) => {
+    const show = async () => {
+      await handsRest()
+      const opened = await showIfStillAwaited()
       opening.current = false
       if (opened) noteAutoShown(accounts, selfId)
-    })
-  }, [selfId, controller, enabled, status, vault, run, hasLeft])
+    }
+    void show()
+  }, [selfId, enabled, status, vault, run, hasLeft, showIfStillAwaited])
 }
 
 /** Who removed the secret chats is not invited back before the next sign-in, over a restart either. */

@@ -1,0 +1,33 @@
+// What was asked for may come late. By itself it opens only for somebody who has waited for it.
+import { endAll, listen, noteLatePlace } from '../../ground/ui/overlay/index.ts'
+
+const DOUBLE_PRESS_MS = 500 // the second click of a double click begins nothing
+const SOON_MS = 1000 // what opens by then surprises nobody
+
+export type OpenAwaited = (open: () => void) => void
+
+/** Returns the function that opens what is asked for now, unless the person has left, pressed or typed something since. */
+export function awaitPlace(isStillHere: () => boolean): OpenAwaited {
+  const since = performance.now()
+  const waitedMs = () => performance.now() - since
+  let isWaiting = true
+  const beginElse = () => {
+    if (waitedMs() > DOUBLE_PRESS_MS) stop()
+  }
+  const endListening = endAll(
+    listen(window, 'keydown', beginElse, true),
+    listen(window, 'pointerdown', beginElse, true),
+    listen(window, 'blur', beginElse), // for another program
+  )
+  function stop() {
+    isWaiting = false
+    endListening()
+  }
+
+  return (open) => {
+    if (!isWaiting || !isStillHere()) return
+    stop()
+    if (waitedMs() > SOON_MS) noteLatePlace()
+    open()
+  }
+}
