@@ -6,6 +6,7 @@ import {
   friendRow,
   newFriendOf,
   openStatusEditor,
+  pressOnceRead,
   sharedService,
 } from '../support/index.ts'
 
@@ -70,7 +71,7 @@ test('a timed Busy outlives a restart, and picking Busy again keeps its end', as
   const { mirel, choice, ilvoSees, barReads, pick } = await mirelAndIlvo()
   await pick('Busy')
   await expect(choice('Never')).toBeChecked()
-  await choice('1 hr').click()
+  await pressOnceRead(choice('1 hr'))
   await ilvoSees('Busy')
 
   await mirel.restart()

@@ -37,7 +37,7 @@ export function ThreadComposer({
         maxLength={t.textCap}
         banner={replyingTo && <ReplyBar {...replyingTo} onCancel={cancelReply} />}
         onTypingChange={onTyping}
-        onEditLast={t.editLast}
+        onEditLast={t.editNewest}
         focusRef={t.composerFocusRef}
       />
     </div>

@@ -15,6 +15,7 @@ import { useFileDrop } from './media/use-file-drop.ts'
 import { type MediaOptions, useThreadMedia } from './media/use-thread-media.ts'
 import { type PositionOptions, useThreadPosition } from './scroll/use-thread-position.ts'
 import { useThreadSearch } from './search/use-thread-search.ts'
+import { useEditNewest } from './use-edit-newest.ts'
 import { useLongTextRows } from './use-long-text-rows.ts'
 import { useReplyTo } from './use-reply-to.ts'
 import { type SendOptions, useSend } from './use-send.ts'
@@ -74,6 +75,17 @@ export function useThreadScaffold(options: ScaffoldOptions) {
     showMatch: (id) => position.showMessage(id, { quiet: true }),
   })
 
+  const editNewest = useEditNewest({
+    isOnItsWay: options.copyMessages?.some(rules.isOwnMessage) === true,
+    open() {
+      const newest = messages.findLast(rules.canEditMessage)
+      if (!newest) return false
+      setMessageEditing(newest.id, true)
+      position.showMessage(newest.id, { block: 'nearest', quiet: true })
+      return true
+    },
+  })
+
   return {
     ...position,
     ...drop,
@@ -108,14 +120,7 @@ export function useThreadScaffold(options: ScaffoldOptions) {
       onJumpTo: position.jumpToMessage,
     }),
 
-    editLast(): boolean {
-      const waits = options.copyMessages?.some(rules.isOwnMessage)
-      const last = waits ? undefined : messages.findLast(rules.canEditMessage) // the newest is what they mean
-      if (!last) return false
-      setMessageEditing(last.id, true)
-      position.showMessage(last.id, { block: 'nearest', quiet: true })
-      return true
-    },
+    editNewest,
 
     onCopy(event: ClipboardEvent) {
       const rows = [...position.drawn.messages, ...(options.copyMessages ?? [])]

@@ -132,6 +132,20 @@ test('what is typed after a dialog isn’t for the conversation that has replace
   expect(sent.mock.calls).toEqual([['Cy', 'Hi']])
 })
 
+test('Up opens the newest message once it has arrived, and keeps what is typed until then from the composer', async () => {
+  const { messages } = THREADS.Ada.get()
+  onTestFinished(() => THREADS.Ada.update((state) => ({ ...state, messages, copyMessages: [] })))
+  THREADS.Ada.update((state) => ({ ...state, copyMessages: [ownMessageAt(2)] }))
+  await open()
+  const adas = await composer('Ada')
+  await userEvent.click(adas)
+  await userEvent.keyboard('{ArrowUp}6{Enter}')
+  THREADS.Ada.update((state) => ({ ...state, messages: [...messages, ownMessageAt(2)], copyMessages: [] }))
+  const box = await screen.findByRole('textbox', { name: 'Edit your message' })
+  await expect.poll(() => document.activeElement).toBe(box)
+  expect([sent.mock.calls, adas.textContent]).toEqual([[], ''])
+})
+
 test('whoever leaves it at a refused click writes on in the open conversation', async () => {
   await open()
   await userEvent.click(await composer('Ada'))

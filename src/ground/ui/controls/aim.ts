@@ -1,11 +1,10 @@
 // What slides under the pointer by itself, as when the row above it vanishes, is nothing that anybody aimed at.
 import { isFinger } from './hand.ts'
 import { isRepeatable } from './repeatable.ts'
-import { watchShifts } from './shifts.ts'
+import { ROW, watchShifts } from './shifts.ts'
 
 /** Not the rows of a conversation, whose words one selects while new ones push them up. */
 const PRESSABLE = 'a[href], button, input, label, select, summary, textarea, [role="button"], [contenteditable="true"]'
-const ROW = 'li, tr, article, [data-index], [role^="menuitem"]'
 const REACTION_MS = 400 // nobody sees and hits something sooner
 const HOVER_MS = 100 // what a row shows on hover is there by then
 /** So soon, it may be what was pressed, filtered or scrolled. */

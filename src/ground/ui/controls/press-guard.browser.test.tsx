@@ -140,28 +140,32 @@ test.each([
   expect(did).toEqual([])
 })
 
-test.each(['mouse', 'touch'])('what has come to where the %s is aiming at takes no click', async (pointerType) => {
+test.each([
+  { hand: 'mouse', change: 'a row goes', after: ['Bea', 'Cy'], hit: 'Cy' },
+  { hand: 'touch', change: 'a row goes', after: ['Bea', 'Cy'], hit: 'Cy' },
+  { hand: 'touch', change: 'a row jumps to the top', after: ['Cy', 'Ada', 'Bea'], hit: 'Ada' },
+])('$hand: what has come to where the hand was aiming at, as $change, takes no click', async ({ hand, after, hit }) => {
   online.set(['Ada', 'Bea', 'Cy'])
   await drawPage(<Friends />)
   await pause(100)
   const place = button('Call Bea').element().getBoundingClientRect()
-  for (let moves = pointerType === 'mouse' ? 5 : 0; moves > 0; moves--) {
+  for (let moves = hand === 'mouse' ? 5 : 0; moves > 0; moves--) {
     window.dispatchEvent(new PointerEvent('pointermove'))
     await pause(20)
   }
-  online.set(['Bea', 'Cy'])
+  online.set(after)
   await pause(50)
-  const cy = button('Call Cy').element()
-  expect(cy.getBoundingClientRect().y).toBe(place.y)
+  const control = button(`Call ${hit}`).element()
+  expect(control.getBoundingClientRect().y).toBe(place.y)
   const press = () => {
-    cy.dispatchEvent(new PointerEvent('pointerdown', { pointerType, bubbles: true }))
-    tap('Call Cy')
+    control.dispatchEvent(new PointerEvent('pointerdown', { pointerType: hand, bubbles: true }))
+    tap(`Call ${hit}`)
   }
   press()
   expect(did).toEqual([])
   await pause(600)
   press()
-  expect(did).toEqual(['Cy'])
+  expect(did).toEqual([hit])
 })
 
 function RowWithTools() {

@@ -1,29 +1,50 @@
 // A list that loses a row while the hand is on its way to another brings a neighbour's control to where it aims.
 import { wasAimedBefore } from './hand.ts'
 
-/** What the browser tells of content that has moved otherwise than by scrolling; the five largest pieces at most. */
+interface Piece {
+  node: Node | null
+  previousRect: DOMRectReadOnly
+  currentRect: DOMRectReadOnly
+}
+
+/** What the browser tells of content that has moved otherwise than by scrolling. */
 interface LayoutShift extends PerformanceEntry {
-  sources: readonly { node: Node | null; previousRect: DOMRectReadOnly; currentRect: DOMRectReadOnly }[]
+  sources: readonly Piece[]
 }
 
 interface Shift {
   at: number
-  moved: readonly { node: Node | null; x: number; y: number }[]
+  pieces: readonly Piece[]
 }
 
+export const ROW = 'li, tr, article, [data-index], [role^="menuitem"]'
+const MOST_NAMED = 5 // pieces, the largest first
 const REACTION_MS = 600 // until the hand aims anew
 const OWN_MS = { pointerup: 100, keydown: 100, wheel: 400 } // what they have pressed, typed or scrolled
 
-const shiftOf = ({ startTime, sources }: LayoutShift): Shift => ({
-  at: startTime,
-  moved: sources.map(({ node, previousRect: from, currentRect: to }) => ({ node, x: to.x - from.x, y: to.y - from.y })),
-})
+const wayOf = ({ previousRect: from, currentRect: to }: Piece) => ({ x: to.x - from.x, y: to.y - from.y })
 
-/** Further rows of a list move along with those that are named. */
-function movedWith(control: Element, { node, x }: Shift['moved'][number]): boolean {
-  if (!node || node.contains(control)) return node !== null
-  const isBelow = node.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING
-  return x === 0 && isBelow > 0 && node.parentNode?.contains(control) === true
+/** The browser names neither the rows over which another one jumps nor all that follow one that vanishes. */
+function wayInList(pressed: Element, shift: Shift, piece: Piece) {
+  const { node, previousRect: from, currentRect: to } = piece
+  const element = node instanceof Element ? node : node?.parentElement
+  const row = element?.closest(ROW) ?? element
+  if (!row?.parentElement?.contains(pressed)) return undefined
+  const { top, bottom } = pressed.getBoundingClientRect()
+  const centre = (top + bottom) / 2
+  if (centre > Math.min(from.top, to.top) && centre < Math.max(from.bottom, to.bottom))
+    return { x: 0, y: to.y < from.y ? to.height : -to.height }
+  return shift.pieces.length >= MOST_NAMED && centre > to.bottom ? wayOf(piece) : undefined
+}
+
+function wayIn(shift: Shift, pressed: Element) {
+  const around = shift.pieces.find(({ node }) => node?.contains(pressed))
+  if (around) return wayOf(around)
+  for (const piece of shift.pieces) {
+    const way = wayInList(pressed, shift, piece)
+    if (way) return way
+  }
+  return undefined
 }
 
 /** Tells whether something has moved to where it was pressed only once the hand was on its way. */
@@ -34,7 +55,8 @@ export function watchShifts(): (pressed: Element, press: MouseEvent) => boolean 
     const unasked = arrived.filter(({ at }) => at > ownUntil)
     shifts = [...shifts, ...unasked].filter(({ at }) => performance.now() - at < REACTION_MS)
   }
-  const keepAll = (entries: PerformanceEntryList) => keep(...(entries as LayoutShift[]).map(shiftOf))
+  const keepAll = (entries: PerformanceEntryList) =>
+    keep(...(entries as LayoutShift[]).map(({ startTime: at, sources: pieces }) => ({ at, pieces })))
   const observer = new PerformanceObserver((list) => keepAll(list.getEntries()))
   observer.observe({ type: 'layout-shift' })
 
@@ -45,7 +67,9 @@ export function watchShifts(): (pressed: Element, press: MouseEvent) => boolean 
     const before = tops.get(target)
     tops.set(target, target.scrollTop)
     if (before === undefined) return
-    keep({ at: performance.now(), moved: [{ node: target, x: 0, y: before - target.scrollTop }] })
+    const [previousRect, currentRect] = [before, target.scrollTop].map((top) => new DOMRect(0, -top))
+    if (previousRect && currentRect)
+      keep({ at: performance.now(), pieces: [{ node: target, previousRect, currentRect }] })
   }
   addEventListener('scroll', onScroll, true)
   for (const [type, ms] of Object.entries(OWN_MS)) {
@@ -58,10 +82,10 @@ export function watchShifts(): (pressed: Element, press: MouseEvent) => boolean 
   return (pressed, { clientX, clientY }) => {
     keepAll(observer.takeRecords())
     const { left, right, top, bottom } = pressed.getBoundingClientRect()
-    return shifts.some(({ at, moved }) => {
-      const by = wasAimedBefore(at) && moved.find((each) => movedWith(pressed, each))
-      if (!by) return false
-      const [x, y] = [clientX + by.x, clientY + by.y] // of what was pressed, it is the part that lay here before
+    return shifts.some((shift) => {
+      const way = wasAimedBefore(shift.at) && wayIn(shift, pressed)
+      if (!way) return false
+      const [x, y] = [clientX + way.x, clientY + way.y] // of what was pressed, it is the part that lay here before
       return x < left || x > right || y < top || y > bottom
     })
   }
