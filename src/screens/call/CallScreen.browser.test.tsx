@@ -110,6 +110,14 @@ test('a chat line that could not be sent is kept, also while the panel is closed
   await expect.poll(() => [sendChat.mock.calls, field.element().textContent]).toEqual([[['hello'], ['hello']], ''])
 })
 
+test('a screen is picked for nobody who joins after the others have left', async () => {
+  const { session, closePicker } = await open()
+  act(() => session.update((call) => ({ ...call, peerCount: 1 })))
+  closePicker.mockClear()
+  act(() => session.update((call) => ({ ...call, peerCount: 0 })))
+  expect(closePicker).toHaveBeenCalled()
+})
+
 test('half a line for one call is gone in the next, to which the same screen changes', async () => {
   const { session } = await open()
   const field = page.getByRole('textbox', { name: 'Message the room' })

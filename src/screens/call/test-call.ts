@@ -63,9 +63,15 @@ export function playCall(...ids: string[]) {
   const friends: readonly FriendRecord[] = []
   const people = createStore({ self: null, friends, groups: {}, communityRosters: {} })
   const session = createStore<CallState>({ ...AT_HOME, name: 'Ada', room: 'r', clientId: 'first' })
+  const closePicker = vi.fn()
   const sources = {
     session: { state: session },
-    engine: { room, media, share: { state: constant({ screenStream: null }) }, control: { state: constant({}) } },
+    engine: {
+      room,
+      media,
+      share: { state: constant({ screenStream: null }), closePicker },
+      control: { state: constant({}) },
+    },
     people,
   } as unknown as CallSources
 
@@ -80,5 +86,5 @@ export function playCall(...ids: string[]) {
     for (const track of members.flatMap(({ stream }) => stream?.getTracks() ?? [])) track.stop()
     return audio.close()
   }
-  return { sources, session, quality, people, chat, sendChat, speak, end }
+  return { sources, session, quality, people, chat, sendChat, closePicker, speak, end }
 }

@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { lazyScreen } from '../../../ground/state/lazy-screen.tsx'
 import { pick, useSelected } from '../../../ground/state/source.ts'
 import { LazyIsland } from '../../../ground/ui/panes/index.ts'
@@ -7,8 +8,14 @@ const ScreenPicker = lazyScreen(() => import('./ScreenPicker.tsx').then((m) => m
 
 /** Draws the picker while the share asks for it. */
 export function SharePicker() {
-  const { share } = useCallView().engine
+  const { session, engine } = useCallView()
+  const { share } = engine
   const { showPicker, shareSettings } = useSelected(share.state, pick('showPicker', 'shareSettings'))
+  // Whoever joins next isn't who the screen was for.
+  const isAlone = useSelected(session.state, ({ peerCount }) => peerCount === 0)
+  useEffect(() => {
+    if (isAlone) share.closePicker()
+  }, [isAlone, share])
   if (!showPicker) return null
   return (
     <LazyIsland onFail={share.closePicker}>
