@@ -78,7 +78,7 @@ export function useRoleEditor(community: CommunityRecord, selfId: string, suspen
 
 export type RoleEditorModel = ReturnType<typeof useRoleEditor>
 
-interface Switchable extends Pick<RoleSelection, 'selected' | 'open'> {
+interface Switchable extends Pick<RoleSelection, 'selected' | 'lostRole' | 'open'> {
   roles: readonly RoleRecord[]
   dirty: boolean
   suspended: boolean
@@ -86,7 +86,7 @@ interface Switchable extends Pick<RoleSelection, 'selected' | 'open'> {
 }
 
 /** Opens another role, but asks first while there are unsaved changes. */
-function useSwitching({ selected, open, roles, dirty, suspended, cancelArm }: Switchable) {
+function useSwitching({ selected, lostRole, open, roles, dirty, suspended, cancelArm }: Switchable) {
   const [view, setView] = useStateFor<'detail' | 'master'>(suspended, 'detail')
   const [asked, setAsked] = useStateFor<string | null>(`${selected} ${dirty}`, null)
   const pendingSwitch = isSelectable(asked, roles) ? asked : null
@@ -98,7 +98,7 @@ function useSwitching({ selected, open, roles, dirty, suspended, cancelArm }: Sw
     keepEditing: () => setAsked(null),
     select(id: string) {
       setView('detail')
-      if (id === selected) return setAsked(null)
+      if (id === selected && !lostRole) return setAsked(null)
       if (!dirty) return open(id)
       cancelArm()
       setAsked(id)

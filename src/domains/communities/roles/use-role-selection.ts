@@ -28,14 +28,23 @@ export function useRoleSelection(community: CommunityRecord, roles: readonly Rol
   if (creation.landed) open(creation.landed.id)
 
   const staying = roles.filter(({ id }) => id !== deleting)
-  const byDefault = staying.find((role) => canAssignRole(role, scope)) ?? staying[0]
-  const selected = isSelectable(picked, roles) ? picked : (byDefault?.id ?? NEW_ROLE)
+  const ownDefault = staying.find((role) => canAssignRole(role, scope))
+  // Once it is open, no other takes its place by itself: the next tick would change that one's permissions.
+  if (picked === null && ownDefault) setPicked(ownDefault.id)
+  const pickedRole = roles.find(({ id }) => id === picked)
+  const [opened, setOpened] = useState(pickedRole)
+  if (pickedRole && pickedRole !== opened) setOpened(pickedRole)
+
+  const isLost = picked !== null && !isSelectable(picked, roles)
+  const selected = (isLost ? null : picked) ?? (ownDefault ?? staying[0])?.id ?? NEW_ROLE
   const selectedRole = roles.find(({ id }) => id === selected)
   const [confirmDel, setConfirmDel] = useStateFor(selected, false)
 
   return {
     selected,
     selectedRole,
+    /** The open role was deleted elsewhere, and no other has been picked since. */
+    lostRole: isLost ? opened : undefined,
     focusNameSeq,
     confirmDel,
     setConfirmDel,

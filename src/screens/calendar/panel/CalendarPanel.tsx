@@ -1,5 +1,7 @@
 import { useEffect } from 'react'
 import { calendarDayLabel } from '../../../../shared/time/calendar-days.ts'
+import { takeNoClickYet } from '../../../ground/ui/controls/index.ts'
+import { wasAskedFor } from '../../../ground/ui/overlay/index.ts'
 import { LazyIsland, type Seam } from '../../../ground/ui/panes/index.ts'
 import { CalendarPanelFrame } from '../../../widgets/events/index.ts'
 import { ALL_LAYERS } from '../page/layers.ts'
@@ -29,7 +31,12 @@ export function CalendarPanel({ calendar, target, width, seam }: CalendarPanelPr
   const page = resolvePage(target, { ...calendar, bars, open, labelFor })
   const pageKey = JSON.stringify(target)
   const goneKey = !page && pageKey
-  useEffect(() => void (goneKey && onGone()), [goneKey, onGone])
+  useEffect(() => {
+    if (!goneKey) return
+    // The next page lies where the hand may be on its way to a button of this one.
+    if (!wasAskedFor()) takeNoClickYet('main')
+    onGone()
+  }, [goneKey, onGone])
   if (!page) return null
 
   const back = from ? { label: panelPageLabel(from, paging.todayKey), onBack: () => panel.request(from) } : undefined

@@ -2,7 +2,9 @@ import { useRef, useState } from 'react'
 import { type CommunityRecord, useMemberRoleQueue, useRoleEditor } from '../../../domains/communities/index.ts'
 import { SettingsMasterDetail } from '../../../ground/ui/rows/index.ts'
 import { ChannelPermissionsEditor } from '../overrides/ChannelPermissionsEditor.tsx'
+import { LiveWarning } from '../overrides/notes.tsx'
 import { RoleEditor } from './RoleEditor.tsx'
+import { RoleName } from './RoleMarks.tsx'
 import { RoleMembersModal } from './RoleMembersModal.tsx'
 import { RoleNarrowBar, RoleRail } from './RoleRail.tsx'
 import { useFocusAfterChannelEditor, useFocusFollowsView } from './use-pane-focus.ts'
@@ -45,7 +47,15 @@ export function CommunityRolesSection({ community, selfId, suspended }: Communit
         view={ed.view}
         bar={<RoleNarrowBar ed={ed} />}
         master={<RoleRail ed={ed} />}
-        detail={<RoleEditor ed={ed} onManageMembers={() => openDialog()} onEditChannel={openDialog} />}
+        detail={
+          ed.lostRole ? (
+            <LiveWarning>
+              <RoleName name={ed.lostRole.name} /> was deleted. Pick a role.
+            </LiveWarning>
+          ) : (
+            <RoleEditor ed={ed} onManageMembers={() => openDialog()} onEditChannel={openDialog} />
+          )
+        }
       />
       <div role="status" className="sr">
         {ed.moveNote}

@@ -12,7 +12,7 @@ const MOVE_KEYS: Record<string, -1 | 1> = { ArrowUp: -1, ArrowDown: 1 }
 
 export function RailRow({ ed, role }: WithModel & { role: RoleRecord }) {
   const { id, name, color, managed } = role
-  const selected = ed.selected === id
+  const selected = ed.selected === id && !ed.lostRole
   const movable = ed.isMovable(role)
   const readOnly = !movable && !managed
   const holders = ed.holders(role)

@@ -137,17 +137,29 @@ interface ChannelPickerProps extends Pick<Props, 'onEditChannel'> {
 
 function ChannelPicker({ channels, suggested, onEditChannel }: ChannelPickerProps) {
   const [pickedId, setPickedId] = useState<string | null>(null)
-  const picked = channels.find(({ id }) => id === pickedId) ?? suggested
+  const picked = pickedId === null ? suggested : channels.find(({ id }) => id === pickedId)
   return (
     <div className={styles.picker}>
-      <select className="select" aria-label="Channel" value={picked.id} onChange={(e) => setPickedId(e.target.value)}>
+      <select
+        className="select"
+        aria-label="Channel"
+        value={picked?.id ?? ''}
+        onChange={(event) => setPickedId(event.target.value)}
+      >
+        {!picked && <option value="">Deleted channel</option>}
         {channels.map(({ id, kind, name }) => (
           <option key={id} value={id}>
             {kind === 'voice' ? `${isolate(name)} (voice)` : `# ${isolate(name)}`}
           </option>
         ))}
       </select>
-      <Button type="button" variant="ghost" data-opens-channel onClick={() => onEditChannel(picked.id)}>
+      <Button
+        type="button"
+        variant="ghost"
+        data-opens-channel
+        unavailable={!picked}
+        onClick={() => picked && onEditChannel(picked.id)}
+      >
         Hide or open a channel for this role…
       </Button>
     </div>

@@ -30,7 +30,7 @@ export function RoleEditor({ ed, onManageMembers, onEditChannel }: RoleEditorPro
     <FocusKeeper className={styles.editor}>
       <RoleHeading ed={ed} />
       <LiveWarning>{headNote(ed)}</LiveWarning>
-      {/* When the role is deleted elsewhere, a key on its way must not change the one that is shown next. */}
+      {/* A key on its way to one role must not change the one that is shown next. */}
       <Fragment key={ed.selected}>
         <RoleBasics ed={ed} onManageMembers={onManageMembers} />
         <RolePermissionList ed={ed} filterId={filterId} />

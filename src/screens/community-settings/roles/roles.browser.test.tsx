@@ -43,13 +43,16 @@ test('in one column the focus follows between the list and the editor', async ()
   await expect.element(page.getByRole('textbox', { name: 'Role name' })).toHaveFocus()
 })
 
-test('what is typed for a role that is deleted elsewhere renames no other', async () => {
+test('when the open role is deleted elsewhere, no other takes its place until it is picked', async () => {
   const { hear } = await openPane(900)
   const name = page.getByRole('textbox', { name: 'Role name' })
   await button(/^Guests/).click()
   await name.click()
   hear({ type: 'community-role-removed', communityId: 'yard', roleId: 'guests' })
   await userEvent.keyboard('x')
+  await expect.element(page.getByText('Guests was deleted. Pick a role.')).toBeVisible()
+  await expect.element(name).not.toBeInTheDocument()
+  await button(/^Crew/).click()
   await expect.element(name).toHaveValue('Crew')
 })
 

@@ -47,16 +47,16 @@ function Holidays({ communityId }: { communityId: string }) {
   const { countries, retry: retryCountries } = useHolidayCountries(communityId)
   const [thisYear] = useState(() => new Date().getFullYear())
   const [year, setYear] = useState(thisYear)
-  const [pickedId, setPickedId] = useState<string | null>(null)
 
   const { calendars = [], days = [], defaultCalendarId } = held ?? {}
-  const withId = (wanted?: string | null) => calendars.find(({ id }) => id === wanted)
-  const calendar = withId(pickedId) ?? withId(defaultCalendarId) ?? calendars[0]
+  const { calendar, lost, show } = useShownCalendar(calendars, defaultCalendarId)
   const name = calendar && isolate(calendar.name)
 
   /** Starts afresh when another calendar comes on show. */
-  const ofCalendar = (draw: (shown: HolidayCalendarRecord) => ReactNode) =>
-    calendar ? <Fragment key={calendar.id}>{draw(calendar)}</Fragment> : <Note>Add a calendar first.</Note>
+  function ofCalendar(draw: (shown: HolidayCalendarRecord) => ReactNode) {
+    if (calendar) return <Fragment key={calendar.id}>{draw(calendar)}</Fragment>
+    return <Note>{lost ? `${isolate(lost.name)} was deleted. Pick a calendar.` : 'Add a calendar first.'}</Note>
+  }
 
   function retry() {
     reads.retry()
@@ -72,7 +72,7 @@ function Holidays({ communityId }: { communityId: string }) {
       isDefault={row.id === defaultCalendarId}
       isSelected={row === calendar}
       onSelect={(shownYear = year) => {
-        setPickedId(row.id)
+        show(row.id)
         setYear(shownYear)
       }}
     />
@@ -93,7 +93,7 @@ function Holidays({ communityId }: { communityId: string }) {
             ) : (
               <Note>No calendars yet. Add one to give your contracts their public holidays.</Note>
             )}
-            <NewCalendarForm held={held} countries={countries} onCreated={setPickedId} />
+            <NewCalendarForm held={held} countries={countries} onCreated={show} />
           </Stack>
         ) : (
           <LoadNote
@@ -137,6 +137,19 @@ function Holidays({ communityId }: { communityId: string }) {
       </Section>
     </>
   )
+}
+
+/** At first the default. Then no other takes its place by itself: the next click would change that one's days. */
+function useShownCalendar(calendars: readonly HolidayCalendarRecord[], defaultId?: string | null) {
+  const [shown, setShown] = useState<{ id: string; known?: HolidayCalendarRecord } | null>(null)
+  const withId = (wanted?: string | null) => calendars.find(({ id }) => id === wanted)
+  const now = withId(shown?.id)
+  const byDefault = withId(defaultId) ?? calendars[0]
+  if (now && now !== shown?.known) setShown({ id: now.id, known: now })
+  if (!shown && byDefault) setShown({ id: byDefault.id })
+
+  const lost = now ? undefined : shown?.known
+  return { calendar: now ?? (lost ? undefined : byDefault), lost, show: (id: string) => setShown({ id }) }
 }
 
 function Section({ id, children, ...head }: { id: string; title: string; hint?: string; children: ReactNode }) {
