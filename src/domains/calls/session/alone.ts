@@ -1,4 +1,5 @@
-// Everyone else has left: the camera goes off, and after a while the call is left too.
+// Everyone else has left: camera and screen share end, so that nobody who joins later sees what was meant for others, and
+// after a while the call is left too.
 import { type CallContext, keyedTimer } from './context.ts'
 
 const ALONE_GRACE_MS = 60_000
@@ -24,7 +25,7 @@ export function createAlone({ options, clock, line, get, change }: CallContext, 
     const { autoLeaveWhenAlone, notifications, foreground } = options()
     const leavesByItself = autoLeaveWhenAlone && get().binding.kind !== 'voice'
     change({ alone: { deadline: leavesByItself ? clock.now() + ALONE_GRACE_MS : null } })
-    line.disableCamera()
+    line.stopShowing()
     const onReturn = () => foreground.setCallMinimized(false)
     notifications.notifyAloneInCall({ minimized: foreground.callMinimized, onReturn })
   }

@@ -56,7 +56,8 @@ export interface CallLine {
   /** Gives the devices back. */
   release(): void
   switches(): Switches
-  disableCamera(): void
+  /** Camera and screen share. */
+  stopShowing(): void
   /** Microphone, camera and screen share. */
   switchOff(): void
   setControlPolicy(policy: RemoteControlPolicy): void

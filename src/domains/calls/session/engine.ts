@@ -67,6 +67,11 @@ function createLine(options: Options, { room, media, share, control }: Parts) {
     if (camOn) void media.enableCamera()
   }
 
+  function stopShowing() {
+    void media.disableCamera()
+    void share.stopShare()
+  }
+
   const line: CallLine = {
     enter(switches) {
       media.setMicOn(switches.micOn)
@@ -84,11 +89,10 @@ function createLine(options: Options, { room, media, share, control }: Parts) {
     },
     release: media.close,
     switches: () => ({ micOn: media.state.get().micOn, camOn: entering?.camOn ?? media.state.get().camOn }),
-    disableCamera: () => void media.disableCamera(),
+    stopShowing,
     switchOff() {
       media.switchMicOff()
-      void media.disableCamera()
-      void share.stopShare()
+      stopShowing()
     },
     setControlPolicy: ({ mayRequest, controlOff }) => control.setPolicy(mayRequest, controlOff),
     announceRestart: room.announceRestart,

@@ -42,7 +42,7 @@ export function createLazyLine(make: () => Promise<CallEngine>, onFail: () => vo
     },
     release: () => loaded()?.release(),
     switches: () => waiting ?? loaded()?.switches() ?? { micOn: true, camOn: false },
-    disableCamera: () => loaded()?.disableCamera(),
+    stopShowing: () => loaded()?.stopShowing(),
     switchOff: () => loaded()?.switchOff(),
     setControlPolicy(next) {
       policy = next

@@ -49,7 +49,7 @@ async function setUp(given: { marker?: UpdateRejoinMarker; features?: ServerFeat
     enter: vi.fn(),
     hangUp: () => room({ peerCount: 0 }),
     release: vi.fn(),
-    disableCamera: vi.fn(),
+    stopShowing: vi.fn(),
     switchOff: vi.fn(),
     setControlPolicy: vi.fn(),
     announceRestart: vi.fn(async () => {}),
@@ -369,7 +369,7 @@ test('whoever is left alone loses the camera and leaves after a minute, unless t
   s.clock.advance(600_000)
   beLeft()
   s.clock.advance(59_999)
-  expect([s.get().view, s.line.disableCamera.mock.calls.length]).toEqual(['call', 3])
+  expect([s.get().view, s.line.stopShowing.mock.calls.length]).toEqual(['call', 3])
   s.clock.advance(1)
   expect(s.sent()).toEqual(['group-call-join', 'group-call-leave'])
 })

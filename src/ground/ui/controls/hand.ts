@@ -3,6 +3,7 @@
 const PAUSE_MS = 100 // longer than between two moves of a hand on its way
 const STROKE_MS = 50 // what jumps to its target at once is a program
 const DECISION_MS = 250 // from choosing a target until the hand moves
+const TAP_MS = 600 // from choosing a target until the finger is there, which moves unseen
 
 let [movingSince, movedAt] = [0, Number.NEGATIVE_INFINITY]
 let touches = false
@@ -25,6 +26,8 @@ export function followHand(): void {
 
 export const isFinger = (): boolean => touches
 
-/** For a press: whether its target was chosen before that moment. A finger is on its way without a sign of it. */
-export const wasAimedBefore = (moment: number): boolean =>
-  touches || (movedAt - movingSince >= STROKE_MS && moment > movingSince - DECISION_MS)
+/** For a press: whether its target was chosen before that moment. */
+export function wasAimedBefore(moment: number): boolean {
+  if (touches) return performance.now() - moment < TAP_MS
+  return movedAt - movingSince >= STROKE_MS && moment > movingSince - DECISION_MS
+}

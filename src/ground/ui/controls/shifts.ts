@@ -19,8 +19,9 @@ interface Shift {
 
 export const ROW = 'li, tr, article, [data-index], [role^="menuitem"]'
 const MOST_NAMED = 5 // pieces, the largest first
-const REACTION_MS = 600 // until the hand aims anew
-const OWN_MS = { pointerup: 100, keydown: 100, wheel: 400 } // what they have pressed, typed or scrolled
+const AIM_MS = 1200 // from choosing a target until the press of a slow hand
+const OWN_MS = { pointerup: 100, keydown: 100, wheel: 400, touchmove: 100 } // what they have pressed, typed or scrolled
+const FRAME_MS = 50 // a scroll that they have begun goes on by itself, frame by frame
 
 const wayOf = ({ previousRect: from, currentRect: to }: Piece) => ({ x: to.x - from.x, y: to.y - from.y })
 
@@ -38,13 +39,15 @@ function wayInList(pressed: Element, shift: Shift, piece: Piece) {
 }
 
 function wayIn(shift: Shift, pressed: Element) {
-  const around = shift.pieces.find(({ node }) => node?.contains(pressed))
-  if (around) return wayOf(around)
+  // A dialog that loses a row moves as a whole, too. What has moved inside it tells more.
+  const around = shift.pieces.filter(({ node }) => node?.contains(pressed))
+  const nearest = around.find(({ node }) => around.every((other) => other.node?.contains(node)))
+  if (nearest && pressed.closest(ROW)?.contains(nearest.node)) return wayOf(nearest)
   for (const piece of shift.pieces) {
     const way = wayInList(pressed, shift, piece)
     if (way) return way
   }
-  return undefined
+  return nearest && wayOf(nearest)
 }
 
 /** Tells whether something has moved to where it was pressed only once the hand was on its way. */
@@ -53,7 +56,7 @@ export function watchShifts(): (pressed: Element, press: MouseEvent) => boolean 
   let ownUntil = Number.NEGATIVE_INFINITY
   const keep = (...arrived: Shift[]) => {
     const unasked = arrived.filter(({ at }) => at > ownUntil)
-    shifts = [...shifts, ...unasked].filter(({ at }) => performance.now() - at < REACTION_MS)
+    shifts = [...shifts, ...unasked].filter(({ at }) => performance.now() - at < AIM_MS)
   }
   const keepAll = (entries: PerformanceEntryList) =>
     keep(...(entries as LayoutShift[]).map(({ startTime: at, sources: pieces }) => ({ at, pieces })))
@@ -66,10 +69,11 @@ export function watchShifts(): (pressed: Element, press: MouseEvent) => boolean 
     if (!(target instanceof Element)) return
     const before = tops.get(target)
     tops.set(target, target.scrollTop)
-    if (before === undefined) return
+    const at = performance.now()
+    if (at < ownUntil) ownUntil = Math.max(ownUntil, at + FRAME_MS)
+    if (before === undefined || at < ownUntil) return
     const [previousRect, currentRect] = [before, target.scrollTop].map((top) => new DOMRect(0, -top))
-    if (previousRect && currentRect)
-      keep({ at: performance.now(), pieces: [{ node: target, previousRect, currentRect }] })
+    if (previousRect && currentRect) keep({ at, pieces: [{ node: target, previousRect, currentRect }] })
   }
   addEventListener('scroll', onScroll, true)
   for (const [type, ms] of Object.entries(OWN_MS)) {

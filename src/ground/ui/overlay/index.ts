@@ -33,7 +33,13 @@ export { MenuConfirm } from './MenuConfirm.tsx'
 export { Modal, type ModalProps } from './Modal.tsx'
 export { closeAllPopovers, closePopoversBehind } from './open-popovers.ts'
 export { Popover, type PopoverProps } from './Popover.tsx'
-export { isPlaceUnseen, noteChosenPlace, noteLatePlace, noteReplacedPlace } from './replaced-place.ts'
+export {
+  expectReplacedPlace,
+  isPlaceUnseen,
+  noteChosenPlace,
+  noteLatePlace,
+  noteReplacedPlace,
+} from './replaced-place.ts'
 export { isReservedKeybindCode, setReservedKeybindVks } from './reserved-keys.ts'
 export { refusingStrayKeys } from './stray-keys.ts'
 export { contextPoint, OPEN_POPOVER_TRIGGER, popoverTriggerAria, useContextMenu, usePopover } from './triggers.ts'

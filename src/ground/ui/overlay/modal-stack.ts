@@ -1,7 +1,9 @@
 import type { RefObject } from 'react'
+import { takeNoClickYet } from '../controls/index.ts'
 import { listen } from './events.ts'
 import { canTakeFocusBack, giveFocusBack, onePerRadioGroup, queryAll, sameRadioGroup } from './focus.ts'
 import { isFreeEscape } from './keys.ts'
+import { wasAskedFor } from './last-input.ts'
 import { noteUncovered } from './replaced-place.ts'
 import { escapeTopSurface } from './use-dismiss.ts'
 
@@ -60,6 +62,7 @@ function leave(dialog: OpenDialog) {
     return
   }
   if (MODAL_STACK.length === 0) noteUncovered()
+  if (!wasAskedFor()) takeNoClickYet('*') // a hand on its way to the dialog would press what lies behind it
   if (canTakeFocusBack(dialog.opener)) giveFocusBack(dialog.opener)
   // An opener that is gone, or lies behind the dialog beneath, leaves the focus to that dialog.
   const beneath = MODAL_STACK.at(-1)?.box.current

@@ -4,7 +4,7 @@
 import { takeNoClickYet, UNREAD_MS } from '../controls/index.ts'
 import { listen } from './events.ts'
 import { isTextField, typesText } from './keys.ts'
-import { BUTTON, CONVERSATION, LOOK_UP_MS, MODAL, noteMissedClick, noteRequest } from './last-input.ts'
+import { BUTTON, CONVERSATION, LOOK_UP_MS, MODAL, noteMissedClick, noteRequest, RESULT_WAIT_MS } from './last-input.ts'
 
 const READ_MS = 3000 // until someone who has turned to the screen knows where they are
 
@@ -19,7 +19,17 @@ function show() {
   takeNoClickYet(CONVERSATION)
 }
 
+let expectedUntil = Number.NEGATIVE_INFINITY
+
+/** For what the person does to the open place, such as deleting it: they know that another one follows. */
+export function expectReplacedPlace(): void {
+  expectedUntil = performance.now() + RESULT_WAIT_MS
+}
+
 export function noteReplacedPlace(): void {
+  const isExpected = performance.now() < expectedUntil
+  expectedUntil = Number.NEGATIVE_INFINITY
+  if (isExpected) return
   isOutOfSight = !document.hasFocus() || document.querySelector(MODAL) !== null
   if (!isOutOfSight) show()
 }

@@ -1,6 +1,6 @@
 import { type ReactNode, useRef } from 'react'
 import { LongList, type LongListProps } from './LongList.tsx'
-import { useStillRows } from './use-still-rows.ts'
+import { GAP, useStillRows } from './use-still-rows.ts'
 
 interface StillListProps<Row> extends LongListProps<Row> {
   /** Those who may be listed. Whoever leaves `rows` but not these stays on the list for as long as the mouse is used. */
@@ -20,7 +20,7 @@ export function StillList<Row>({ rows, among = rows, children, ...list }: StillL
 function Place({ isEmpty, children }: { isEmpty: boolean; children: ReactNode }) {
   const place = useRef<HTMLDivElement>(null)
   return (
-    <div ref={place} style={isEmpty ? { height: place.current?.offsetHeight } : undefined}>
+    <div ref={place} {...(isEmpty && { ...GAP, style: { height: place.current?.offsetHeight } })}>
       {!isEmpty && children}
     </div>
   )

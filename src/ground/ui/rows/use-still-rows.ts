@@ -4,19 +4,30 @@ import { endAll, listen, wasPressed } from '../overlay/index.ts'
 const HAND_RESTS_MS = 1000 // after the last move; most clicks come sooner
 const HAND_INPUTS = ['pointermove', 'pointerdown', 'wheel'] as const
 
-/** Whether the hand is using the mouse, and so may be on its way to something. */
-export function useMovingHand(): boolean {
+/** What stands in a gap that a row has left. */
+export const GAP = { 'data-gap': '' }
+const GAP_UNDER_HAND = 'ul:hover [data-gap]'
+
+/**
+ * Whether the hand is using the mouse, and so may be on its way to something. A list with gaps may hold it for longer: they
+ * would close just as it sets out for the next row.
+ */
+export function useMovingHand(keepsGaps = false): boolean {
   const [isMoving, setIsMoving] = useState(false)
   useEffect(() => {
     let rest: ReturnType<typeof setTimeout> | undefined
     function noteMove() {
       setIsMoving(true)
       clearTimeout(rest)
-      rest = setTimeout(() => setIsMoving(false), HAND_RESTS_MS)
+      rest = setTimeout(stop, HAND_RESTS_MS)
+    }
+    function stop() {
+      if (keepsGaps && document.querySelector(GAP_UNDER_HAND)) rest = setTimeout(stop, HAND_RESTS_MS)
+      else setIsMoving(false)
     }
     const forget = () => clearTimeout(rest)
     return endAll(...HAND_INPUTS.map((type) => listen(window, type, noteMove)), forget)
-  }, [])
+  }, [keepsGaps])
   return isMoving
 }
 
@@ -32,7 +43,7 @@ interface StillRows<Row> {
  * For a gap, the row that was there is returned: draw nothing in its place.
  */
 export function useStillRows<Row>(list: StillRows<Row>): readonly Row[] {
-  const isMoving = useMovingHand()
+  const isMoving = useMovingHand(list.among !== undefined)
   const shown = useRef(list.rows)
   shown.current = isMoving ? inTheirPlaces(shown.current, list) : list.rows
   return shown.current

@@ -1,6 +1,8 @@
 import { useEffect } from 'react'
+import { useStable } from '../../../ground/state/latest.ts'
 import { lazyScreen } from '../../../ground/state/lazy-screen.tsx'
 import { pick, useSelected } from '../../../ground/state/source.ts'
+import { takeNoClickYet } from '../../../ground/ui/controls/index.ts'
 import { LazyIsland } from '../../../ground/ui/panes/index.ts'
 import { useCallView } from '../view.ts'
 
@@ -11,11 +13,13 @@ export function SharePicker() {
   const { session, engine } = useCallView()
   const { share } = engine
   const { showPicker, shareSettings } = useSelected(share.state, pick('showPicker', 'shareSettings'))
-  // Whoever joins next isn't who the screen was for.
-  const isAlone = useSelected(session.state, ({ peerCount }) => peerCount === 0)
-  useEffect(() => {
-    if (isAlone) share.closePicker()
-  }, [isAlone, share])
+  // Once all for whom the screen was meant have left, whoever joins next isn't one of them.
+  const onPeople = useStable((count: number) => {
+    if (count === 0) share.closePicker()
+    else if (showPicker) takeNoClickYet('[aria-modal="true"]')
+  })
+  const peerCount = useSelected(session.state, (call) => call.peerCount)
+  useEffect(() => onPeople(peerCount), [onPeople, peerCount])
   if (!showPicker) return null
   return (
     <LazyIsland onFail={share.closePicker}>

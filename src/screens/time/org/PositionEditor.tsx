@@ -51,8 +51,10 @@ function usePositionForm({ communityId, member, members, onClose }: PositionEdit
     setSent(null)
     setBadDate(false)
   })
-  const isOffered = typed.managerId !== member.userId && members.some(({ userId }) => userId === typed.managerId)
-  const draft = isOffered ? typed : { ...typed, managerId: '' }
+  // A new manager who has left leaves the old one in place.
+  const isOffered = (id: string) => id !== member.userId && members.some(({ userId }) => userId === id)
+  const managerId = typed.managerId && [typed.managerId, stored.managerId].find(isOffered)
+  const draft = { ...typed, managerId: managerId ?? '' }
 
   const locked = flight.busy || !online
   const landed = sent !== null && shows(stored, sent)
