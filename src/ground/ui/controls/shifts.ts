@@ -30,7 +30,7 @@ function wayInList(pressed: Element, shift: Shift, piece: Piece) {
   const { node, previousRect: from, currentRect: to } = piece
   const element = node instanceof Element ? node : node?.parentElement
   const row = element?.closest(ROW) ?? element
-  if (!row?.parentElement?.contains(pressed)) return undefined
+  if (!row?.parentElement?.contains(pressed) || row.contains(pressed)) return undefined
   const { top, bottom } = pressed.getBoundingClientRect()
   const centre = (top + bottom) / 2
   if (centre > Math.min(from.top, to.top) && centre < Math.max(from.bottom, to.bottom))
