@@ -118,6 +118,18 @@ test('a screen is picked for nobody who joins after the others have left', async
   expect(closePicker).toHaveBeenCalled()
 })
 
+test('a line that was begun before someone joined is sent to them only when asked a second time', async () => {
+  const { sendChat, join } = await open()
+  await press('Toggle chat')
+  await userEvent.type(page.getByRole('textbox', { name: 'Message the room' }), 'about Dot')
+  act(() => join('Dot'))
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByText('Dot has just joined and would read this.')).toBeVisible()
+  expect(sendChat).not.toHaveBeenCalled()
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => sendChat.mock.calls).toEqual([['about Dot']])
+})
+
 test('half a line for one call is gone in the next, to which the same screen changes', async () => {
   const { session } = await open()
   const field = page.getByRole('textbox', { name: 'Message the room' })

@@ -1,4 +1,5 @@
-import { memo, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { memo, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { isolate } from '../../../../shared/bidi.ts'
 import { timeLabel } from '../../../../shared/days.ts'
 import { MAX_TEXT_LEN } from '../../../../shared/limits.ts'
 import type { CallChatLine } from '../../../domains/calls/index.ts'
@@ -7,6 +8,7 @@ import { useMidnightRefresh } from '../../../ground/state/midnight.ts'
 import { pick, useSelected } from '../../../ground/state/source.ts'
 import { useStore } from '../../../ground/state/store.ts'
 import { classNames } from '../../../ground/ui/controls/index.ts'
+import { useToast } from '../../../ground/ui/feedback/index.ts'
 import { EmptyState } from '../../../ground/ui/panes/index.ts'
 import { MessageComposer } from '../../../widgets/composer/index.ts'
 import { Emoji } from '../../../widgets/emoji/index.ts'
@@ -15,6 +17,7 @@ import { DayDivider, TypingRow, typingLabel, useSelectionSnap } from '../../../w
 import { useCallView } from '../view.ts'
 import styles from './SidePanel.module.css'
 
+const NOTICED_MS = 4000 // by then, whoever writes has looked up
 const PINNED_WITHIN_PX = 80
 const OLDER_WITHIN_PX = 400
 /** Lines cost time to draw, however many are held. */
@@ -96,10 +99,35 @@ const Line = memo(function Line({ line, dividerLabel, startsGroup }: { line: Cal
   )
 })
 
+/** Asks about a line that someone who has just joined would read, though it was begun before. */
+function useNewReader() {
+  const { engine, draft } = useCallView()
+  const toast = useToast()
+  const participants = useSelected(engine.room.state, (room) => room.participants)
+  const known = useRef<ReadonlySet<string>>(null)
+  const newcomer = useRef<{ name: string; at: number }>(null)
+  useEffect(() => {
+    const here = new Map([...participants.values()].map(({ clientId, id, name }) => [clientId ?? id, name]))
+    for (const [key, name] of here)
+      if (known.current && !known.current.has(key) && draft.get()) newcomer.current = { name, at: performance.now() }
+    known.current = new Set([...(known.current ?? []), ...here.keys()])
+  }, [participants, draft])
+
+  return (): boolean => {
+    const joined = newcomer.current
+    newcomer.current = null
+    if (!joined || performance.now() - joined.at > NOTICED_MS) return false
+    toast(`${isolate(joined.name)} has just joined and would read this. Send it again if you mean to.`, 'info')
+    return true
+  }
+}
+
 function RoomComposer() {
   const { engine, draft } = useCallView()
   const { sendChat, sendTyping } = engine.room.chat.get()
+  const hasNewReader = useNewReader()
   function send() {
+    if (hasNewReader()) return
     const text = draft.get().trim()
     if (text && sendChat(text)) draft.set('')
   }
