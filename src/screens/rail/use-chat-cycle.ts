@@ -29,7 +29,8 @@ function useOrderSeen<Target>(targets: readonly Target[]) {
   return () => {
     const [first, ...later] = orders.current
     const seen = later.findLast(({ since }) => performance.now() - since > REACTION_MS)
-    return (seen ?? first)?.targets ?? targets
+    const order = (seen ?? first)?.targets ?? []
+    return order.length < targets.length ? targets : order // new ones count at once
   }
 }
 

@@ -8,7 +8,7 @@ const PRESSABLE = 'a[href], button, input, label, select, summary, textarea, [ro
 const REACTION_MS = 400 // nobody sees and hits something sooner
 const HOVER_MS = 100 // what a row shows on hover is there by then
 /** So soon, it may be what was pressed, filtered or scrolled. */
-const OWN_MS = { pointerup: 1000, keydown: 1000, wheel: 400 }
+const OWN_MS = { pointerup: 300, keydown: 1000, wheel: 400 }
 type Deed = keyof typeof OWN_MS
 
 const controlAt = ({ target }: Event) => (target instanceof Element ? target.closest(PRESSABLE) : null)

@@ -54,9 +54,9 @@ function refuse(event: Event) {
  * Refuses what would act a second time, or on something that nobody aimed at: a held Enter or Space, on a button or where
  * the focus has moved on; one that comes right after the focus moved by itself; the second click of a double click, if the
  * first has brought something else under the pointer; and a click on what has just come there by itself, of which
- * `onMissedClick` hears.
+ * `onMissedClick` hears. What it is given has moved there; without it, all of the place is new.
  */
-export function guardPresses(onMissedClick?: () => void): void {
+export function guardPresses(onMissedClick?: (hit: Element | null) => void): void {
   let keyed: Element | null = null
   let clicked: Element | null = null
   let [pressedAt, pressedX, pressedY] = [Number.NEGATIVE_INFINITY, 0, 0]
@@ -65,7 +65,7 @@ export function guardPresses(onMissedClick?: () => void): void {
   let isStray = false
   let isSecond = false
 
-  const missesItsAim = (press: MouseEvent) => hasJustSlid(press) || hitsUnseen(press)
+  const missesItsAim = (press: MouseEvent) => hitsUnseen(press) || hasJustSlid(press)
 
   /** Two quick taps on neighbours count as a double click too, but the first one's control is still in its place. */
   function hitsAnother({ target }: Event): boolean {
@@ -104,7 +104,7 @@ export function guardPresses(onMissedClick?: () => void): void {
     const isDouble = event.detail > 1 || isSecond
     if (event.detail > 0 && (isStray || (isDouble && hitsAnother(event)))) refuse(event)
     if (event.type !== 'mousedown') return
-    if (isStray) onMissedClick?.()
+    if (isStray) onMissedClick?.(hitsUnseen(event) ? null : controlAt(event.target))
     pressedAt = event.timeStamp
     if (isDouble) return
     ;[pressedX, pressedY] = [event.clientX, event.clientY]

@@ -21,7 +21,6 @@ export const ROW = 'li, tr, article, [data-index], [role^="menuitem"]'
 const MOST_NAMED = 5 // pieces, the largest first
 const AIM_MS = 1200 // from choosing a target until the press of a slow hand
 const OWN_MS = { pointerup: 100, keydown: 100, wheel: 400, touchmove: 100 } // what they have pressed, typed or scrolled
-const FRAME_MS = 50 // a scroll that they have begun goes on by itself, frame by frame
 
 const wayOf = ({ previousRect: from, currentRect: to }: Piece) => ({ x: to.x - from.x, y: to.y - from.y })
 
@@ -65,17 +64,19 @@ export function watchShifts(): (pressed: Element, press: MouseEvent) => boolean 
 
   // A thread follows its newest message.
   const tops = new WeakMap<Element, number>()
+  const ownScrolls = new Set<EventTarget>() // one that the person has begun may run on by itself
   function onScroll({ target }: Event) {
     if (!(target instanceof Element)) return
     const before = tops.get(target)
     tops.set(target, target.scrollTop)
     const at = performance.now()
-    if (at < ownUntil) ownUntil = Math.max(ownUntil, at + FRAME_MS)
-    if (before === undefined || at < ownUntil) return
+    if (at < ownUntil) ownScrolls.add(target)
+    if (before === undefined || ownScrolls.has(target)) return
     const [previousRect, currentRect] = [before, target.scrollTop].map((top) => new DOMRect(0, -top))
     if (previousRect && currentRect) keep({ at, pieces: [{ node: target, previousRect, currentRect }] })
   }
   addEventListener('scroll', onScroll, true)
+  addEventListener('scrollend', ({ target }) => target && ownScrolls.delete(target), true)
   for (const [type, ms] of Object.entries(OWN_MS)) {
     const noteDeed = () => {
       ownUntil = Math.max(ownUntil, performance.now() + ms)

@@ -59,9 +59,13 @@ function forgetAfter(ms: number): void {
   setTimeout(() => left === last && left?.at === at && noteRequest(), ms)
 }
 
-/** For a click that was refused: what is typed next is meant for what it would have opened, such as a conversation. */
-export function noteMissedClick(): void {
+/**
+ * For a click that was refused: what is typed next is meant for what it would have opened, such as a conversation. After one
+ * beside `hit`, in a conversation's own thread, it can only be meant for that one.
+ */
+export function noteMissedClick(hit?: Element | null): void {
   noteWriting(document.createElement('div'))
+  if (last && hit) last.conversation = conversationAt(hit)
   forgetAfter(RESULT_WAIT_MS)
 }
 
@@ -154,6 +158,10 @@ function onKeyDown(event: KeyboardEvent): void {
 
 function onPointerDown({ target }: Event): void {
   if (!(target instanceof Element)) return
+  if (target.closest(URGENT) && !target.closest(BUTTON)) {
+    noteMissedClick() // it was meant for what the ring has covered
+    return
+  }
   const field = target.closest(FIELD)
   const place = isTextField(field) ? field : !target.closest(BUTTON) && target.closest(CONVERSATION)
   note(place ? 'writing' : 'other', place || target)
