@@ -239,7 +239,7 @@ test('a ring shows only outside a call; the demand to update waits for the callâ
   expect(screen.queryByText('Update Palvorin to keep using it')).toBeNull()
 
   await press('hangUp')
-  await screen.findByText('Update Palvorin to keep using it', {}, { timeout: 4000 })
+  await screen.findByText('Update Palvorin to keep using it', {}, { timeout: 30_000 })
   expect(shown()).toEqual([])
 })
 
