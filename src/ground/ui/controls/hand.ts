@@ -1,6 +1,6 @@
 // Where the hand is. What comes under it by itself once it is on its way is nothing that it was aiming at.
 
-const PAUSE_MS = 100 // longer than between two moves of a hand on its way
+const PAUSE_MS = 300 // longer than a hand rests at its target, where it may still tremble
 const STROKE_MS = 50 // what jumps to its target at once is a program
 const DECISION_MS = 250 // from choosing a target until the hand moves
 const TAP_MS = 600 // from choosing a target until the finger is there, which moves unseen
