@@ -1,7 +1,7 @@
 // Makes every service of the page, in the order in which they need each other. Whatever is selected here redraws the
 // whole root when it changes: select only what changes rarely, and leave the rest to the screens and `Watchers`.
 
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useAdvertisePresence, usePresence, usePresencePrefs } from '../domains/account/index.ts'
 import { useAvatarAccentSync, useChatAppearance, useTheme } from '../domains/appearance/index.ts'
 import { useAppBehavior } from '../domains/behavior/index.ts'
@@ -38,7 +38,7 @@ import { useEndWithAccount } from '../ground/state/private-memory.ts'
 import { pick, useSelected } from '../ground/state/source.ts'
 import { useOnce } from '../ground/state/store.ts'
 import { useToast } from '../ground/ui/feedback/index.ts'
-import { happensByItself, noteReplacedPlace } from '../ground/ui/overlay/index.ts'
+import { happensByItself, noteReplacedPlace, onLostWords } from '../ground/ui/overlay/index.ts'
 import { useWhatsNew } from '../screens/settings/index.ts'
 import { useAppOverlays } from './dialogs/use-app-overlays.ts'
 import { activeConversation, mainAreaOf } from './on-screen.ts'
@@ -72,6 +72,8 @@ export function useRoot() {
   return { ...device, ...account, ...places, ...calls, ...attention }
 }
 
+const LOST_WORDS = 'What you type went nowhere, because the page has changed. Click where you want to write.'
+
 type Device = ReturnType<typeof useDevice>
 type Account = ReturnType<typeof useAccount>
 type Places = ReturnType<typeof usePlaces>
@@ -79,6 +81,7 @@ type Places = ReturnType<typeof usePlaces>
 /** What belongs to this computer, whoever is signed in. */
 function useDevice() {
   const toast = useToast()
+  useEffect(() => onLostWords(() => toast(LOST_WORDS, 'info', { key: LOST_WORDS })), [toast])
   return {
     toast,
     update: useAutoUpdate(toast),

@@ -2,7 +2,8 @@
 import Hand from 'lucide-react/icons/hand'
 import MousePointerClick from 'lucide-react/icons/mouse-pointer-click'
 import { useId } from 'react'
-import { Banner, Button } from '../../ground/ui/controls/index.ts'
+import { useOnce } from '../../ground/state/store.ts'
+import { Banner, Button, UNREAD_MS } from '../../ground/ui/controls/index.ts'
 import { Modal } from '../../ground/ui/overlay/index.ts'
 import styles from './RemoteControl.module.css'
 
@@ -57,6 +58,8 @@ interface ControlRequestModalProps {
 /** Neither button starts with the focus: a key meant for something else must not answer. */
 export function ControlRequestModal({ name, onGrant, onDeny }: ControlRequestModalProps) {
   const warning = useId()
+  const askedAt = useOnce(() => performance.now())
+  const isRead = () => performance.now() - askedAt >= UNREAD_MS
   return (
     <Modal
       className="w1"
@@ -77,7 +80,7 @@ export function ControlRequestModal({ name, onGrant, onDeny }: ControlRequestMod
         </p>
       </div>
       <footer className={styles.answers}>
-        <Button type="button" variant="ghost" onClick={() => onDeny()}>
+        <Button type="button" variant="ghost" onClick={() => isRead() && onDeny()}>
           Deny
         </Button>
         <Button type="button" variant="primary" onClick={() => onGrant()}>

@@ -1,23 +1,24 @@
 // Where the hand is. What comes under it by itself once it is on its way is nothing that it was aiming at.
 
 const PAUSE_MS = 300 // longer than a hand rests at its target, where it may still tremble
-const STROKE_MS = 50 // what jumps to its target at once is a program
+const LEAST_MOVES = 4 // what jumps to its target at once is a program
 const DECISION_MS = 250 // from choosing a target until the hand moves
 const TAP_MS = 600 // from choosing a target until the finger is there, which moves unseen
 
-let [movingSince, movedAt] = [0, Number.NEGATIVE_INFINITY]
+let [movingSince, movedAt, moves] = [0, Number.NEGATIVE_INFINITY, 0]
 let touches = false
 
 export function followHand(): void {
   function move({ timeStamp }: Event) {
-    if (timeStamp - movedAt > PAUSE_MS) movingSince = timeStamp
+    if (timeStamp - movedAt > PAUSE_MS) [movingSince, moves] = [timeStamp, 0]
     movedAt = timeStamp
+    moves++
   }
   function press({ pointerType }: PointerEvent) {
     touches = pointerType === 'touch'
   }
   const rest = () => {
-    movedAt = Number.NEGATIVE_INFINITY
+    ;[movedAt, moves] = [Number.NEGATIVE_INFINITY, 0] // the next move begins anew
   }
   addEventListener('pointermove', move, true)
   addEventListener('pointerdown', press, true)
@@ -29,5 +30,5 @@ export const isFinger = (): boolean => touches
 /** For a press: whether its target was chosen before that moment. */
 export function wasAimedBefore(moment: number): boolean {
   if (touches) return performance.now() - moment < TAP_MS
-  return movedAt - movingSince >= STROKE_MS && moment > movingSince - DECISION_MS
+  return moves >= LEAST_MOVES && moment > movingSince - DECISION_MS
 }

@@ -41,8 +41,20 @@ let last: Input | null = null
 /** When a field first wanted the focus of the one that has gone, or the last key since that went nowhere. */
 let refusedAt: number | null = null
 
+let isTold = false
+let tellWriter = (): void => {}
+
+/** For the one place that says it: what someone is typing goes nowhere, and they may not have looked up. */
+export function onLostWords(tell: () => void): () => void {
+  tellWriter = tell
+  return () => {
+    tellWriter = () => {}
+  }
+}
+
 function note(kind: Input['kind'], on: Element): void {
   refusedAt = null
+  isTold = false
   last = { kind, on, conversation: conversationAt(on), at: performance.now() }
 }
 
@@ -130,6 +142,8 @@ function keepFromOthers(event: KeyboardEvent) {
   if (key !== 'Enter' && isInFront(last?.conversation ?? null)) return
   refusedAt = performance.now()
   if (last) last.at = refusedAt // still writing
+  if (!isTold) tellWriter()
+  isTold = true
   event.preventDefault()
   event.stopImmediatePropagation()
 }

@@ -136,8 +136,8 @@ interface ChannelPickerProps extends Pick<Props, 'onEditChannel'> {
 }
 
 function ChannelPicker({ channels, suggested, onEditChannel }: ChannelPickerProps) {
-  const [pickedId, setPickedId] = useState<string | null>(null)
-  const picked = pickedId === null ? suggested : channels.find(({ id }) => id === pickedId)
+  const [pickedId, setPickedId] = useState(suggested.id) // no other takes its place by itself
+  const picked = channels.find(({ id }) => id === pickedId)
   return (
     <div className={styles.picker}>
       <select
