@@ -8,7 +8,7 @@ const PRESSABLE = 'a[href], button, input, label, select, summary, textarea, [ro
 const REACTION_MS = 400 // nobody sees and hits something sooner
 const HOVER_MS = 100 // what a row shows on hover is there by then
 /** So soon, it may be what was pressed, filtered or scrolled. */
-const OWN_MS = { pointerup: 300, keydown: 1000, wheel: 400 }
+const OWN_MS = { pointerup: 300, keydown: 1000, input: 1000, wheel: 400 }
 type Deed = keyof typeof OWN_MS
 
 const controlAt = ({ target }: Event) => (target instanceof Element ? target.closest(PRESSABLE) : null)
@@ -45,7 +45,11 @@ export function watchAim(): (press: MouseEvent) => boolean {
     if (control !== aimed) {
       const isShownOnHover = now - movedAt < HOVER_MS && control?.closest(ROW) === aimed?.closest(ROW)
       const hasSlid = isAtRest && !isShownOnHover
-      const isOwn = isWithin('keydown') || isWithin('wheel') || (isWithin('pointerup') && !isNextRow(control, aimedRow))
+      const isOwn =
+        isWithin('keydown') ||
+        isWithin('input') ||
+        isWithin('wheel') ||
+        (isWithin('pointerup') && !isNextRow(control, aimedRow))
       slidAt = hasSlid && aimed && control && !isOwn ? now : Number.NEGATIVE_INFINITY
       if (!isAtRest) deeds = {} // a new aim
     }

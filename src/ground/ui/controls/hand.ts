@@ -6,10 +6,13 @@ const DECISION_MS = 250 // from choosing a target until the hand moves
 const TAP_MS = 600 // from choosing a target until the finger is there, which moves unseen
 
 let [movingSince, movedAt, moves] = [0, Number.NEGATIVE_INFINITY, 0]
+let [x, y] = [Number.NaN, Number.NaN]
 let touches = false
 
 export function followHand(): void {
-  function move({ timeStamp }: Event) {
+  function move({ timeStamp, clientX, clientY }: MouseEvent) {
+    if (clientX === x && clientY === y) return // the browser tells of a new layout in this way
+    ;[x, y] = [clientX, clientY]
     if (timeStamp - movedAt > PAUSE_MS) [movingSince, moves] = [timeStamp, 0]
     movedAt = timeStamp
     moves++

@@ -150,7 +150,7 @@ test.each([
   await pause(100)
   const place = button('Call Bea').element().getBoundingClientRect()
   for (let moves = hand === 'mouse' ? 5 : 0; moves > 0; moves--) {
-    window.dispatchEvent(new PointerEvent('pointermove'))
+    window.dispatchEvent(new PointerEvent('pointermove', { clientX: 300 + moves }))
     await pause(20)
   }
   online.set(after)

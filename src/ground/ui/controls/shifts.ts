@@ -20,7 +20,7 @@ interface Shift {
 export const ROW = 'li, tr, article, [data-index], [role^="menuitem"]'
 const MOST_NAMED = 5 // pieces, the largest first
 const AIM_MS = 1200 // from choosing a target until the press of a slow hand
-const OWN_MS = { pointerup: 100, keydown: 100, wheel: 400, touchmove: 100, resize: 100 } // what they have asked for
+const OWN_MS = { pointerup: 100, keydown: 100, input: 100, wheel: 400, touchmove: 100, resize: 100 } // what they have asked for
 
 const wayOf = ({ previousRect: from, currentRect: to }: Piece) => ({ x: to.x - from.x, y: to.y - from.y })
 
