@@ -2,6 +2,7 @@ import type { HttpResult } from '../../bridge/records.ts'
 import { isRecord, parseJson } from '../../shared/json.ts'
 import { httpBase, isLocalOrPrivateHost, parseUrl } from '../../shared/server.ts'
 import { answerText } from '../answer-text.ts'
+import { withTimeLimit } from '../time-limit.ts'
 import type { PostLogout } from './pending-sign-outs.ts'
 
 const REQUEST_TIMEOUT_MS = 20_000
@@ -28,17 +29,19 @@ export function createAuthPost(fetch: Fetch): AuthPost {
   return async (serverUrl, path, body, timeoutMs = REQUEST_TIMEOUT_MS) => {
     if (!isAllowedServerUrl(serverUrl)) return { status: 0, body: { error: 'insecure-server-url' } }
     try {
-      const response = await fetch(httpBase(serverUrl) + path, {
-        method: 'POST',
-        headers: { 'Content-Type': 'application/json' },
-        body: JSON.stringify(body),
-        // A redirect would carry the password or the token to another address.
-        redirect: 'error',
-        // A cookie would outlive the sign-out, and go along with the next person's requests.
-        credentials: 'omit',
-        signal: AbortSignal.timeout(timeoutMs),
+      return await withTimeLimit(timeoutMs, async (signal) => {
+        const response = await fetch(httpBase(serverUrl) + path, {
+          method: 'POST',
+          headers: { 'Content-Type': 'application/json' },
+          body: JSON.stringify(body),
+          // A redirect would carry the password or the token to another address.
+          redirect: 'error',
+          // A cookie would outlive the sign-out, and go along with the next person's requests.
+          credentials: 'omit',
+          signal,
+        })
+        return resultOf(response)
       })
-      return await resultOf(response)
     } catch {
       return { status: 0, body: { error: 'network' } }
     }

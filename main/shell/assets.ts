@@ -7,6 +7,7 @@ import { parseJson } from '../../shared/json.ts'
 import { httpBase } from '../../shared/server.ts'
 import { answerText } from '../answer-text.ts'
 import { type Fetch, isAllowedServerUrl } from '../session/auth-post.ts'
+import { withTimeLimit } from '../time-limit.ts'
 
 const MAX_BASENAME = 64
 /** Code points in hexadecimal, which also keeps every read inside the folder. */
@@ -36,13 +37,12 @@ const manifestUrl = (serverUrl: string) => `${httpBase(serverUrl)}/updates/andro
 export async function fetchMobileManifest(serverUrl: unknown, get: Fetch): Promise<HttpResult> {
   if (typeof serverUrl !== 'string' || !isAllowedServerUrl(serverUrl)) return NO_ANSWER
   try {
-    const response = await get(manifestUrl(serverUrl), {
-      headers: { 'cache-control': 'no-cache' },
-      credentials: 'omit',
-      signal: AbortSignal.timeout(MANIFEST_TIMEOUT_MS),
+    return await withTimeLimit(MANIFEST_TIMEOUT_MS, async (signal) => {
+      const headers = { 'cache-control': 'no-cache' }
+      const response = await get(manifestUrl(serverUrl), { headers, credentials: 'omit', signal })
+      const text = await answerText(response)
+      return { status: response.status, body: response.ok ? (parseJson(text) ?? null) : null }
     })
-    const text = await answerText(response)
-    return { status: response.status, body: response.ok ? (parseJson(text) ?? null) : null }
   } catch {
     return NO_ANSWER
   }
