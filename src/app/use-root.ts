@@ -171,23 +171,29 @@ function usePlaces({ auth, self, call, gateway, updateRequired }: Account) {
   return { mainArea, openConvos, selection, nav, overlays, popInvitesFor, setPopInvitesFor, bound }
 }
 
+interface CallOnScreen {
+  showingCall: boolean
+  /** Whose conversation belongs to the call, and whose was last shown beside it. */
+  partner?: string
+  shown?: string
+}
+
+const NO_CALL: CallOnScreen = { showingCall: false }
+
 /** A call's chat follows whoever is in the call, and its end uncovers the home screen. */
 function useReplacedCallChat({ bound, nav, selection }: Places, isShown: boolean): void {
   const { inCall, showingCall } = nav
   const partner = bound.friend?.userId ?? bound.group?.id
-  const latest = useRef({ partner, shown: partner, showingCall })
+  const uncovered = selection.selectedFriend ?? selection.selectedGroupId
+  const latest = useRef(NO_CALL)
   useLayoutEffect(() => {
     const before = latest.current
-    const isAnother = isShown && partner !== undefined && before.shown !== undefined && before.shown !== partner
-    const uncovered = selection.selectedFriend ?? selection.selectedGroupId
+    const shown = (isShown ? partner : undefined) ?? before.shown
+    const isAnother = inCall && before.shown !== undefined && before.shown !== shown
     const isOver = before.showingCall && !inCall && happensByItself() && before.partner !== uncovered
     if (isAnother || isOver) noteReplacedPlace()
-    latest.current = {
-      partner: partner ?? before.partner,
-      shown: inCall ? ((isShown ? partner : undefined) ?? before.shown) : undefined,
-      showingCall,
-    }
-  }, [partner, isShown, inCall, showingCall, selection.selectedFriend, selection.selectedGroupId])
+    latest.current = inCall ? { showingCall, partner: partner ?? before.partner, shown } : NO_CALL
+  }, [partner, isShown, inCall, showingCall, uncovered])
 }
 
 /** Finds the conversation on screen, and notifies of everything else. */
