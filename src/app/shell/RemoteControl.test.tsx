@@ -16,14 +16,15 @@ test.each([
   expect(end.mock.calls).toEqual([[ending]])
 })
 
-test('a request for control is not answered by stray keys, Back or the backdrop; Escape denies it', async () => {
+test('a request for control is not answered by stray keys, Back or the backdrop; Escape denies it once it can be read', async () => {
   const answer = vi.fn()
   render(<ControlRequestModal name="Ilvo" onGrant={() => answer('grant')} onDeny={() => answer('deny')} />)
-  await userEvent.keyboard(' {Enter}')
+  await userEvent.keyboard(' {Enter}{Escape}')
   act(() => goBack())
   await userEvent.click(screen.getByRole('dialog', { name: 'Ilvo requests control' }).parentElement ?? document.body)
   expect(answer).not.toHaveBeenCalled()
 
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 500)
   await userEvent.keyboard('{Escape}')
   await userEvent.click(screen.getByRole('button', { name: 'Allow control' }))
   expect(answer.mock.calls).toEqual([['deny'], ['grant']])

@@ -59,7 +59,7 @@ interface ControlRequestModalProps {
 export function ControlRequestModal({ name, onGrant, onDeny }: ControlRequestModalProps) {
   const warning = useId()
   const askedAt = useOnce(() => performance.now())
-  const isRead = () => performance.now() - askedAt >= UNREAD_MS
+  const deny = () => void (performance.now() - askedAt < UNREAD_MS || onDeny())
   return (
     <Modal
       className="w1"
@@ -67,7 +67,7 @@ export function ControlRequestModal({ name, onGrant, onDeny }: ControlRequestMod
       ariaDescribedBy={warning}
       dismissable={false}
       blocksBack
-      onClose={() => onDeny()}
+      onClose={deny}
     >
       <div className={styles.request}>
         <span className={styles.disc}>
@@ -80,7 +80,7 @@ export function ControlRequestModal({ name, onGrant, onDeny }: ControlRequestMod
         </p>
       </div>
       <footer className={styles.answers}>
-        <Button type="button" variant="ghost" onClick={() => isRead() && onDeny()}>
+        <Button type="button" variant="ghost" onClick={deny}>
           Deny
         </Button>
         <Button type="button" variant="primary" onClick={() => onGrant()}>

@@ -1,4 +1,4 @@
-import { render, screen } from '@testing-library/react'
+import { fireEvent, render, screen } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
 import type { Clock } from '../../../shared/clock.ts'
@@ -50,19 +50,22 @@ test.each([
   expect(onAccept).toHaveBeenCalledOnce()
 })
 
-test('a click in its first half second answers and declines no call', async () => {
+test('what is pressed in its first half second answers and declines no call, nor does a screen reader’s press in the first', async () => {
   const clock = manualClock()
   const chosen: string[] = []
   const choose = (what: string) => () => chosen.push(what)
   const answers = { onAccept: choose('voice'), onAcceptVideo: choose('video'), onDecline: choose('decline') }
   render(<IncomingCallModal from={from} kind="video" {...answers} clock={clock} />)
   const pressAll = async () => {
+    await userEvent.keyboard('{Escape}')
     for (const button of screen.getAllByRole('button')) await userEvent.click(button)
   }
   clock.advance(499)
   await pressAll()
   expect(chosen).toEqual([])
   clock.advance(1)
+  fireEvent.click(screen.getByRole('button', { name: 'Answer' }), { detail: 0 })
+  expect(chosen).toEqual([])
   await pressAll()
-  expect(chosen).toEqual(['decline', 'voice', 'video'])
+  expect(chosen).toEqual(['decline', 'decline', 'voice', 'video'])
 })

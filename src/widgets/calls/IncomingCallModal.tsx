@@ -1,13 +1,13 @@
 import Phone from 'lucide-react/icons/phone'
 import PhoneOff from 'lucide-react/icons/phone-off'
 import Video from 'lucide-react/icons/video'
-import { useRef } from 'react'
+import { type MouseEvent, useRef } from 'react'
 import { type Clock, systemClock } from '../../../shared/clock.ts'
 import type { IncomingRing } from '../../domains/calls/index.ts'
 import { useOnce } from '../../ground/state/store.ts'
 import { classNames, UNREAD_MS } from '../../ground/ui/controls/index.ts'
 import { Avatar, resolveAvatarGrad } from '../../ground/ui/identity/index.ts'
-import { isInSentence, Modal, refusingStrayKeys } from '../../ground/ui/overlay/index.ts'
+import { isInSentence, KEYS_UNREAD_MS, Modal, refusingStrayKeys } from '../../ground/ui/overlay/index.ts'
 import styles from './IncomingCallModal.module.css'
 
 interface IncomingCallModalProps extends Pick<IncomingRing, 'from' | 'kind'> {
@@ -26,10 +26,15 @@ export function IncomingCallModal(props: IncomingCallModalProps) {
   const refuseStray = useOnce(() =>
     refusingStrayKeys({ writes: isInSentence(), mayBeTyping: true, now: () => clock.monotonic() }),
   )
-  const ifMeant = (act: () => void) => () => void (clock.monotonic() - rangAt < UNREAD_MS || act())
-  const agree = (accept: () => void) => ({ onKeyDown: refuseStray, onClick: ifMeant(accept) })
+  const ifMeant = (act: () => void, unreadMs = UNREAD_MS) => void (clock.monotonic() - rangAt < unreadMs || act())
+  const agree = (accept: () => void) => ({
+    onKeyDown: refuseStray,
+    // A screen reader's press has no key, and comes to where the focus has moved.
+    onClick: ({ detail }: MouseEvent) => ifMeant(accept, detail === 0 ? KEYS_UNREAD_MS : UNREAD_MS),
+  })
+  const decline = () => ifMeant(onDecline)
   const choices = [
-    { text: 'Decline', Icon: PhoneOff, tone: styles.decline, press: { onClick: ifMeant(onDecline) } },
+    { text: 'Decline', Icon: PhoneOff, tone: styles.decline, press: { onClick: decline } },
     { text: 'Answer', Icon: Phone, ref: answer, press: agree(onAccept) },
     { text: 'Answer with video', Icon: Video, tone: styles.soft, press: agree(onAcceptVideo) },
   ]
@@ -41,7 +46,7 @@ export function IncomingCallModal(props: IncomingCallModalProps) {
       blocksBack
       keepsPopovers
       initialFocusRef={answer}
-      onClose={onDecline}
+      onClose={decline}
     >
       <Avatar
         pulse

@@ -104,10 +104,14 @@ test('a ring that comes and goes in the middle of a sentence leads its rest to n
   expect([sent.mock.calls, cys.textContent]).toEqual([[], ''])
 })
 
-test('what is typed after a refused click isn’t for the conversation that is still open', async () => {
+test.each([
+  ['', false],
+  [' on a conversation and a click into the field', true],
+])('what is typed after a refused click%s isn’t for the conversation that is still open', async (_, clicksField) => {
   await open()
   await userEvent.click(await composer('Ada'))
-  noteMissedClick()
+  noteMissedClick(document.createElement(clicksField ? 'nav' : 'div'))
+  if (clicksField) await userEvent.click(await composer('Ada'))
   await userEvent.keyboard('Hi Cy{Enter}')
   await userEvent.click(await composer('Ada'))
   await userEvent.keyboard('Hi{Enter}')

@@ -1,19 +1,32 @@
 // Where the hand is. What comes under it by itself once it is on its way is nothing that it was aiming at.
 
 const PAUSE_MS = 300 // longer than a hand rests at its target, where it may still tremble
+const LEG_PX = 20 // further than it trembles
 const LEAST_MOVES = 4 // what jumps to its target at once is a program
 const DECISION_MS = 250 // from choosing a target until the hand moves
 const TAP_MS = 600 // from choosing a target until the finger is there, which moves unseen
 
 let [movingSince, movedAt, moves] = [0, Number.NEGATIVE_INFINITY, 0]
 let [x, y] = [Number.NaN, Number.NaN]
+let leg = { x, y, wayX: 0, wayY: 0 }
 let touches = false
+
+/** A hand that turns back has seen something since, and is on its way to another target. */
+function turnsBack(): boolean {
+  const [wayX, wayY] = [x - leg.x, y - leg.y]
+  if (Math.hypot(wayX, wayY) < LEG_PX) return false
+  const isBack = wayX * leg.wayX + wayY * leg.wayY < 0
+  leg = { x, y, wayX, wayY }
+  return isBack
+}
 
 export function followHand(): void {
   function move({ timeStamp, clientX, clientY }: MouseEvent) {
     if (clientX === x && clientY === y) return // the browser tells of a new layout in this way
     ;[x, y] = [clientX, clientY]
-    if (timeStamp - movedAt > PAUSE_MS) [movingSince, moves] = [timeStamp, 0]
+    const isPaused = timeStamp - movedAt > PAUSE_MS
+    if (isPaused) moves = 0
+    if (turnsBack() || isPaused) movingSince = timeStamp
     movedAt = timeStamp
     moves++
   }

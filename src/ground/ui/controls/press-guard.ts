@@ -113,6 +113,7 @@ export function guardPresses(onMissedClick?: (hit: Element | null) => void): voi
 
   addEventListener('keydown', onKeyDown, true)
   addEventListener('pointerdown', onPointerDown, true)
-  addEventListener('contextmenu', (event) => hasJustSlid(event) && refuse(event), true)
+  // The menu key has no button. It aims at what has the focus.
+  addEventListener('contextmenu', (event) => event.button !== -1 && hasJustSlid(event) && refuse(event), true)
   for (const type of ['mousedown', 'click', 'dblclick'] as const) addEventListener(type, onMouse, true)
 }

@@ -42,7 +42,7 @@ export {
   noteReplacedPlace,
 } from './replaced-place.ts'
 export { isReservedKeybindCode, setReservedKeybindVks } from './reserved-keys.ts'
-export { refusingStrayKeys } from './stray-keys.ts'
+export { KEYS_UNREAD_MS, refusingStrayKeys } from './stray-keys.ts'
 export { contextPoint, OPEN_POPOVER_TRIGGER, popoverTriggerAria, useContextMenu, usePopover } from './triggers.ts'
 export { useTypeToFocus } from './type-to-focus.ts'
 export { Viewer } from './Viewer.tsx'

@@ -1,4 +1,5 @@
 // What the person did last, and where. Whatever moves the focus by itself goes by this, and in doubt does nothing.
+import { takeNoPressYet } from '../controls/index.ts'
 import { listen } from './events.ts'
 import { isTextField, typesText } from './keys.ts'
 
@@ -40,6 +41,8 @@ const conversationAt = (place: Element) => place.closest(CONVERSATION)?.getAttri
 let last: Input | null = null
 /** When a field first wanted the focus of the one that has gone, or the last key since that went nowhere. */
 let refusedAt: number | null = null
+/** When a click was refused that would have opened another conversation. */
+let missedPlaceAt = Number.NEGATIVE_INFINITY
 
 let isTold = false
 let tellWriter = (): void => {}
@@ -78,6 +81,7 @@ function forgetAfter(ms: number): void {
 export function noteMissedClick(hit?: Element | null): void {
   noteWriting(document.createElement('div'))
   if (last && hit) last.conversation = conversationAt(hit)
+  if (hit?.closest('nav')) missedPlaceAt = performance.now()
   forgetAfter(RESULT_WAIT_MS)
 }
 
@@ -162,12 +166,28 @@ function goesOnBlindly(key: string, target: Element): boolean {
   return kindOfKey(key, target) !== 'press' || sinceLast() < TYPING_PAUSE_MS
 }
 
+/** A Tab right after words that went nowhere still belongs to them, and so does the Enter that follows it. */
+function tabBlindly() {
+  setTimeout(() => document.activeElement && takeNoPressYet(document.activeElement)) // once the focus has moved
+}
+
 function onKeyDown(event: KeyboardEvent): void {
   const { key, target } = event
   if (event.defaultPrevented || MODIFIERS.has(key) || !(target instanceof Element)) return
   if (key !== 'Tab' && isAdrift()) keepFromOthers(event)
   else if (last && goesOnBlindly(key, target)) last.at = performance.now()
-  else note(kindOfKey(key, target), target)
+  else {
+    const isBlind = refusedAt !== null && performance.now() - refusedAt < LOOK_UP_MS
+    if (key === 'Tab' && isBlind) tabBlindly()
+    note(kindOfKey(key, target), target)
+  }
+}
+
+/** Whoever believes that their click has opened a conversation clicks into its field next. */
+function isMeantForMissedPlace(place: Element | false | null): boolean {
+  const isBlind = performance.now() - missedPlaceAt < LOOK_UP_MS
+  missedPlaceAt = Number.NEGATIVE_INFINITY
+  return isBlind && !!place && conversationAt(place) !== null
 }
 
 function onPointerDown({ target }: Event): void {
@@ -178,6 +198,7 @@ function onPointerDown({ target }: Event): void {
   }
   const field = target.closest(FIELD)
   const place = isTextField(field) ? field : !target.closest(BUTTON) && target.closest(CONVERSATION)
+  if (isMeantForMissedPlace(place)) return
   note(place ? 'writing' : 'other', place || target)
   if (place && place !== field) forgetAfter(RESULT_WAIT_MS) // by then they only read there
 }

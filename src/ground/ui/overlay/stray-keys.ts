@@ -1,7 +1,8 @@
 import type { KeyboardEvent } from 'react'
 import { hasCommandModifier } from '../controls/index.ts'
 
-const LOOK_UP_MS = 1000 // from the keyboard, and longer than between two keys of a sentence
+/** From the keyboard, and longer than between two keys of a sentence. */
+export const KEYS_UNREAD_MS = 1000
 
 interface Writing {
   /** Whether they have begun a sentence. */
@@ -25,7 +26,7 @@ export function refusingStrayKeys({
   return (event: KeyboardEvent): void => {
     const { key } = event
     if (key === 'Enter' || key === ' ') {
-      const isQuick = now() - typedAt < LOOK_UP_MS
+      const isQuick = now() - typedAt < KEYS_UNREAD_MS
       if (!isQuick && (!writes || key === refused)) return
       event.preventDefault()
       if (writes) typedAt = now()

@@ -17,6 +17,7 @@ import {
 import { useFieldFocus } from './focus.ts'
 import { InlineForm } from './InlineForm.tsx'
 import styles from './leave.module.css'
+import { SetButton } from './SetButton.tsx'
 import { WriteLine } from './WriteLine.tsx'
 
 /** What is the same for every row of the table. */
@@ -128,9 +129,9 @@ export function EntitlementFields({ terms, row, name }: { terms: EntitlementTerm
           </span>
         )}
         {(change || write.busy) && (
-          <Button ref={button} type="submit" unavailable={write.locked}>
-            {write.busy ? 'Saving…' : 'Set'}
-          </Button>
+          <SetButton ref={button} write={write}>
+            Set
+          </SetButton>
         )}
       </InlineForm>
       <WriteLine problem={problem} status={write.status} saved={!change && 'Saved.'} />

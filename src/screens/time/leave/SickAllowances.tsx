@@ -4,11 +4,11 @@ import { isolate } from '../../../../shared/bidi.ts'
 import type { LeaveSetupRow, SickAllowanceDefault } from '../../../../shared/frames/index.ts'
 import { formatMinutes } from '../../../../shared/time/minutes.ts'
 import { useConfirmedWrite, useTimeApi } from '../../../domains/time/index.ts'
-import { Button } from '../../../ground/ui/controls/index.ts'
 import { HoursField, hoursHint, parseEntitlementHours, useFollowedText } from '../common/index.ts'
 import { hoursText } from './entitlement-edit.ts'
 import { useFieldFocus } from './focus.ts'
 import { InlineForm } from './InlineForm.tsx'
+import { SetButton } from './SetButton.tsx'
 import { WriteLine } from './WriteLine.tsx'
 
 interface AllowanceFieldProps<Stored> {
@@ -62,9 +62,9 @@ function AllowanceField<Stored>(props: AllowanceFieldProps<Stored>) {
           }}
         />
         {(changed || write.busy) && (
-          <Button ref={button} type="submit" unavailable={write.locked}>
-            {write.busy ? 'Saving…' : action}
-          </Button>
+          <SetButton ref={button} write={write}>
+            {action}
+          </SetButton>
         )}
       </InlineForm>
       <WriteLine problem={hoursHint(text)} status={write.status} saved={!changed && 'Saved.'}>

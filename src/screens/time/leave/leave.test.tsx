@@ -73,6 +73,7 @@ test('an entitlement is saved only when its figure comes back, and a lost answer
   type('Ann’s leave for 2026, in hours', '7,5')
   await press('Set')
   expect(takeWrites()).toEqual([{ type: 'leave-entitlement-set', communityId, userId, leaveYear, minutes: 450 }])
+  expect(buttonNamed('Saving…')?.tabIndex).toBe(-1) // as many Tabs lead to the next field, however late the answer
   hear(balance(6000))
   expect(screen.queryByText('Saved.')).toBeNull()
   waitInVain()
