@@ -1,5 +1,5 @@
 // What was asked for may come late. By itself it opens only for somebody who has waited for it.
-import { endAll, listen, noteLatePlace } from '../../ground/ui/overlay/index.ts'
+import { endAll, listen, noteLatePlace, notePlaceToCome, wasAskedFor } from '../../ground/ui/overlay/index.ts'
 
 const DOUBLE_PRESS_MS = 500 // the second click of a double click begins nothing
 const SOON_MS = 1000 // what opens by then surprises nobody
@@ -10,6 +10,7 @@ export type OpenAwaited = (open: () => void) => void
 export function awaitPlace(isStillHere: () => boolean): OpenAwaited {
   const since = performance.now()
   const waitedMs = () => performance.now() - since
+  const noteArrival = wasAskedFor() ? notePlaceToCome() : undefined // not if it goes out once the link is back
   let isWaiting = true
   const beginElse = () => {
     if (waitedMs() > DOUBLE_PRESS_MS) stop()
@@ -27,6 +28,7 @@ export function awaitPlace(isStillHere: () => boolean): OpenAwaited {
   return (open) => {
     if (!isWaiting || !isStillHere()) return
     stop()
+    noteArrival?.()
     if (waitedMs() > SOON_MS) noteLatePlace()
     open()
   }

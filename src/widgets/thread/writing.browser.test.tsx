@@ -11,6 +11,7 @@ import {
   handOnFocus,
   Modal,
   noteMissedClick,
+  notePlaceToCome,
   noteReplacedPlace,
   setHistoryNavigator,
 } from '../../ground/ui/overlay/index.ts'
@@ -104,14 +105,21 @@ test('a ring that comes and goes in the middle of a sentence leads its rest to n
   expect([sent.mock.calls, cys.textContent]).toEqual([[], ''])
 })
 
+const clickField = async () => userEvent.click(await composer('Ada'))
+
 test.each([
-  ['', false],
-  [' on a conversation and a click into the field', true],
-])('what is typed after a refused click%s isn’t for the conversation that is still open', async (_, clicksField) => {
+  ['a refused click', () => noteMissedClick()],
+  [
+    'a refused click on a conversation, and one into the field',
+    () => noteMissedClick(document.createElement('nav')),
+    clickField,
+  ],
+  ['asking for a new group', notePlaceToCome],
+])('what is typed after %s isn’t for the conversation that is still open', async (_, act, next = async () => {}) => {
   await open()
-  await userEvent.click(await composer('Ada'))
-  noteMissedClick(document.createElement(clicksField ? 'nav' : 'div'))
-  if (clicksField) await userEvent.click(await composer('Ada'))
+  await clickField()
+  act()
+  await next()
   await userEvent.keyboard('Hi Cy{Enter}')
   await userEvent.click(await composer('Ada'))
   await userEvent.keyboard('Hi{Enter}')

@@ -97,18 +97,17 @@ export function guardPresses(onMissedClick?: (hit: Element | null) => void): voi
   function onMouse(event: MouseEvent) {
     if (event.button !== 0) return
     if (event.detail === 0 && isUnasked(event.target)) return refuse(event) // a screen reader's press has no key
-    if (event.type === 'mousedown') {
-      isStray = missesItsAim(event)
-      isSecond = isFinger() && followsClosely(event)
-    }
+    const isPress = event.type === 'mousedown'
+    if (isPress) isSecond = isFinger() && followsClosely(event)
     const isDouble = event.detail > 1 || isSecond
+    if (isPress) isStray = (isDouble && isStray) || missesItsAim(event) // a double click is as stray as its first half
     if (event.detail > 0 && (isStray || (isDouble && hitsAnother(event)))) refuse(event)
-    if (event.type !== 'mousedown') return
+    if (!isPress) return
     if (isStray) onMissedClick?.(hitsUnseen(event) ? null : controlAt(event.target))
     pressedAt = event.timeStamp
     if (isDouble) return
     ;[pressedX, pressedY] = [event.clientX, event.clientY]
-    clicked = isStray ? null : controlAt(event.target) // a double click's second half is as stray as its first
+    clicked = isStray ? null : controlAt(event.target)
   }
 
   addEventListener('keydown', onKeyDown, true)

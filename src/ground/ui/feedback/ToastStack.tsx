@@ -9,9 +9,9 @@ import { endsInIsolate, isolate, splitAtIsolates } from '../../../../shared/bidi
 import type { Clock } from '../../../../shared/clock.ts'
 import { useStable } from '../../state/latest.ts'
 import { type Store, useStore } from '../../state/store.ts'
-import { classNames, REPEATABLE, takeNoClickYet } from '../controls/index.ts'
+import { classNames, REPEATABLE, styleVariables, takeNoClickYet } from '../controls/index.ts'
 import { Layer, wasAskedFor } from '../overlay/index.ts'
-import { durationOf, type Toast, type ToastKind, type Toasts, withoutToasts } from './toasts.ts'
+import { durationOf, FADE_MS, type Toast, type ToastKind, type Toasts, withoutToasts } from './toasts.ts'
 
 const KIND_ICON = {
   info: Info,
@@ -62,13 +62,14 @@ function ToastCard({ toast, clock, onDone }: { toast: Toast; clock: Clock; onDon
     if (!wasAskedFor()) takeNoClickYet('.toasts')
   }, [])
   const duration = durationOf(toast)
-  useEffect(() => (duration > 0 ? clock.after(duration, close) : undefined), [clock, duration, close])
+  useEffect(() => (duration > 0 ? clock.after(duration + FADE_MS, close) : undefined), [clock, duration, close])
 
   // Closed first, so that the handler may raise a toast with the same key.
   const answer = (handler?: () => void) => () => {
     close()
     handler?.()
   }
+  const times = styleVariables({ '--lasts': `${duration}ms`, '--fade': `${FADE_MS}ms` })
   const Icon = KIND_ICON[toast.kind]
   const notice = (
     <>
@@ -77,7 +78,11 @@ function ToastCard({ toast, clock, onDone }: { toast: Toast; clock: Clock; onDon
     </>
   )
   return (
-    <div className={`toast ${toast.kind}`} role={isAlert(toast) ? 'alert' : 'status'} style={{ order: -toast.id }}>
+    <div
+      className={classNames('toast', toast.kind, duration > 0 && 'passing')}
+      role={isAlert(toast) ? 'alert' : 'status'}
+      style={{ order: -toast.id, ...times }}
+    >
       <div className="content">
         {onClick ? (
           <button type="button" className="bare notice" onClick={answer(onClick)}>

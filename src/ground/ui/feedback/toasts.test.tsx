@@ -31,7 +31,7 @@ test('each kind goes in its own time; errors and very long durations stay', () =
   toast('pinned', 'warn', { duration: 0 })
   toast('far', 'warn', { duration: 2 ** 40 })
   expect(after).toHaveBeenLastCalledWith(2 ** 31 - 1, expect.anything())
-  wait(3499)
+  wait(3899)
   expect(shown()).toContain('info')
   wait(1)
   expect(shown()).toEqual(['error', 'far', 'pinned', 'warn'])

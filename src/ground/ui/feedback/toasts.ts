@@ -30,7 +30,11 @@ export type Toasts = readonly Toast[]
 const MAX_TOASTS = 5
 const KIND_DURATION = { info: 3500, success: 3500, warn: 7000, error: 0 } as const satisfies Record<ToastKind, number>
 
-export const durationOf = ({ duration, kind }: Toast): number => Math.min(duration ?? KIND_DURATION[kind], MAX_TIMER_MS)
+/** Until it is gone, it still takes the press of whoever was on the way to it. */
+export const FADE_MS = 400
+
+export const durationOf = ({ duration, kind }: Toast): number =>
+  Math.min(duration ?? KIND_DURATION[kind], MAX_TIMER_MS - FADE_MS)
 
 export const belongsToAccount = (toast: Toast): boolean =>
   toast.ofAccount ?? (durationOf(toast) <= 0 || Boolean(toast.action ?? toast.onClick ?? toast.onClose))

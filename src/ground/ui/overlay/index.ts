@@ -39,6 +39,7 @@ export {
   isPlaceUnseen,
   noteChosenPlace,
   noteLatePlace,
+  notePlaceToCome,
   noteReplacedPlace,
 } from './replaced-place.ts'
 export { isReservedKeybindCode, setReservedKeybindVks } from './reserved-keys.ts'

@@ -13,9 +13,19 @@ let shownAt = Number.NEGATIVE_INFINITY
 let isSeen = true
 let cameLateAt = Number.NEGATIVE_INFINITY
 
-function show() {
+const see = () => {
+  isSeen = true
+}
+
+/** For a place that was asked for: what is typed before it is there was meant for it. Returns what to call then. */
+export function notePlaceToCome(): () => void {
   shownAt = performance.now()
   isSeen = false
+  return see
+}
+
+function show() {
+  notePlaceToCome()
   takeNoClickYet(CONVERSATION)
 }
 
@@ -50,7 +60,7 @@ export function noteUncovered(): void {
 /** For a notification or a search hit, which also closes what covers the page. */
 export function noteChosenPlace(): void {
   isOutOfSight = false
-  isSeen = true
+  see()
   noteRequest()
 }
 
@@ -67,9 +77,6 @@ export function guardReplacedPlaces(): void {
     const isUnseen = !isSeen && isShownSince(READ_MS)
     const isUnread = performance.now() - cameLateAt < UNREAD_MS
     if ((isUnseen || isUnread) && isForConversation(target)) noteMissedClick()
-  }
-  const see = () => {
-    isSeen = true
   }
   function onKeyDown(event: KeyboardEvent) {
     const pressesButton = event.key === ' ' && event.target instanceof Element && event.target.matches(BUTTON)

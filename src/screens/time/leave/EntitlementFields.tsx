@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { LeaveSetupRow } from '../../../../shared/frames/index.ts'
 import { formatMinutes } from '../../../../shared/time/minutes.ts'
 import { useConfirmedWrite, useTimeApi } from '../../../domains/time/index.ts'
@@ -90,6 +90,8 @@ export function EntitlementFields({ terms, row, name }: { terms: EntitlementTerm
 
   const onApplyButton = useRef(false)
   const suggests = suggestion !== null
+  const [hasSuggested, setHasSuggested] = useState(false)
+  if (suggests && !hasSuggested) setHasSuggested(true)
   useEffect(() => {
     if (!suggests && onApplyButton.current) focusIfDropped(input.current)
     onApplyButton.current = false
@@ -133,9 +135,10 @@ export function EntitlementFields({ terms, row, name }: { terms: EntitlementTerm
             Set
           </SetButton>
         )}
+        {/* Where the button was: no row below may move as the answer comes, or a click on its way would miss. */}
+        <WriteLine problem={problem} status={write.status} saved={!change && 'Saved.'} />
       </InlineForm>
-      <WriteLine problem={problem} status={write.status} saved={!change && 'Saved.'} />
-      {suggestion && (
+      {suggestion ? (
         <SuggestionLine
           {...{ suggestion, name }}
           busy={write.busy}
@@ -144,6 +147,8 @@ export function EntitlementFields({ terms, row, name }: { terms: EntitlementTerm
             onApplyButton.current = focused
           }}
         />
+      ) : (
+        hasSuggested && <p className="field-note">&nbsp;</p>
       )}
     </div>
   )

@@ -1,6 +1,6 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
 import ChevronRight from 'lucide-react/icons/chevron-right'
-import { memo, type ReactNode, useId } from 'react'
+import { memo, type ReactNode, useId, useLayoutEffect, useRef } from 'react'
 import type { LeaveSetupRow } from '../../../../shared/frames/index.ts'
 import { leaveCarryExpiryLabel } from '../../../../shared/time/leave/carry-policy.ts'
 import { formatMinutes } from '../../../../shared/time/minutes.ts'
@@ -111,10 +111,17 @@ export const EntitlementRow = memo(function EntitlementRow({
   const columns = columnsOf(shape)
   const opens = shape.opens && row.canEdit
   const open = opens && Boolean(detail)
+  const line = useRef<HTMLTableRowElement>(null)
+  // The details that close above take their height away, and with it the name of whose these are.
+  useLayoutEffect(() => void (open && line.current?.scrollIntoView({ block: 'nearest' })), [open])
   const [Chevron, toggle] = [open ? ChevronDown : ChevronRight, toggleTexts(shape, row)]
   return (
     <>
-      <tr aria-rowindex={index + 2} data-setting-id={row.userId === shape.selfId ? ENTITLEMENT_SELF_JUMP : undefined}>
+      <tr
+        ref={line}
+        aria-rowindex={index + 2}
+        data-setting-id={row.userId === shape.selfId ? ENTITLEMENT_SELF_JUMP : undefined}
+      >
         <th scope="row">
           <bdi>{name}</bdi>{' '}
           {!row.hasContract && (
