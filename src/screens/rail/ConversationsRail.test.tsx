@@ -108,7 +108,7 @@ test('Ctrl+Tab moves once for a held key, and is left to a computer under remote
   expect(onSelectGroup.mock.calls).toEqual([['crew']])
 })
 
-test('Ctrl+Tab goes by the order that was on the screen, though a message has just turned it', () => {
+test('Ctrl+Tab goes by the order that was on the screen, until Ctrl is let go, though a message has just turned it', () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const activity = createStore<Record<string, number>>({ ada: 3, bea: 2, cy: 1 })
@@ -122,7 +122,9 @@ test('Ctrl+Tab goes by the order that was on the screen, though a message has ju
   step()
   act(() => void vi.advanceTimersByTime(400))
   step()
-  expect(onSelectFriend.mock.calls).toEqual([['bea'], ['cy']])
+  fireEvent.keyUp(document.body, { key: 'Control' })
+  step()
+  expect(onSelectFriend.mock.calls).toEqual([['bea'], ['bea'], ['cy']])
 })
 
 test.each([

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { remoteControlActive } from '../../domains/calls/index.ts'
 import { useStable } from '../../ground/state/latest.ts'
-import { closeAllPopovers, isComposing } from '../../ground/ui/overlay/index.ts'
+import { closeAllPopovers, endAll, isComposing, listen } from '../../ground/ui/overlay/index.ts'
 
 const REACTION_MS = 400
 
@@ -41,6 +41,8 @@ export function useChatCycle<Target>(
   select: (target: Target) => void,
 ) {
   const orderSeen = useOrderSeen(targets)
+  /** The same until Ctrl is let go, for whoever has counted the steps. */
+  const order = useRef<readonly Target[]>(null)
   const onKeyDown = useStable((event: KeyboardEvent) => {
     const direction = chatCycleDirection(event)
     if (!direction || isComposing(event) || remoteControlActive()) return
@@ -48,15 +50,22 @@ export function useChatCycle<Target>(
     event.preventDefault()
     event.stopPropagation()
 
-    const order = orderSeen()
-    const target = event.repeat ? undefined : cycleTarget(order, order.findIndex(isCurrent), direction)
+    order.current ??= orderSeen()
+    const { current } = order
+    const target = event.repeat ? undefined : cycleTarget(current, current.findIndex(isCurrent), direction)
     if (target === undefined) return
     closeAllPopovers()
     select(target)
   })
 
   useEffect(() => {
-    window.addEventListener('keydown', onKeyDown, true)
-    return () => window.removeEventListener('keydown', onKeyDown, true)
+    const endWalk = () => {
+      order.current = null
+    }
+    return endAll(
+      listen(window, 'keydown', onKeyDown, true),
+      listen(window, 'keyup', ({ key }) => key === 'Control' && endWalk(), true),
+      listen(window, 'blur', endWalk),
+    )
   }, [onKeyDown])
 }

@@ -1,6 +1,7 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { ChatMessage } from '../../../shared/frames/index.ts'
 import { useStable } from '../../ground/state/latest.ts'
+import { forgetAtSignOut } from '../../ground/state/private-memory.ts'
 import { needsBotMark, type ResolveAuthor, snippetOf } from '../messages/index.ts'
 
 export interface ReplyTarget {
@@ -12,8 +13,19 @@ export interface ReplyTarget {
 
 export type ReplyTo = ReturnType<typeof useReplyTo>
 
-export function useReplyTo(resolveAuthor: ResolveAuthor, focusComposer: () => void) {
-  const [replyingTo, setReplyingTo] = useState<ReplyTarget | null>(null)
+/** By draft key, what the words in the draft answer, for when the person comes back to them. */
+const begunReplies = new Map<string, ReplyTarget>()
+forgetAtSignOut(() => begunReplies.clear())
+
+/** Without `draftKey`, a reply ends with its thread. */
+export function useReplyTo(draftKey: string | null, resolveAuthor: ResolveAuthor, focusComposer: () => void) {
+  const [replyingTo, setReplyingTo] = useState(() => begunReplies.get(draftKey ?? '') ?? null)
+  useEffect(() => {
+    if (draftKey === null) return
+    if (replyingTo) begunReplies.set(draftKey, replyingTo)
+    else begunReplies.delete(draftKey)
+  }, [draftKey, replyingTo])
+
   return {
     replyingTo,
     handleReply: useStable(({ id, fromUserId, fromKind, body }: ChatMessage) => {

@@ -7,6 +7,7 @@ import { voicePlayer } from '../../domains/media/index.ts'
 import type { Messages } from '../../ground/chat/history.ts'
 import { useConnectionApi } from '../../ground/gateway/connection-context.ts'
 import { useStable } from '../../ground/state/latest.ts'
+import { forgetAtSignOut } from '../../ground/state/private-memory.ts'
 import { useOnce } from '../../ground/state/store.ts'
 import { useTypeToFocus } from '../../ground/ui/overlay/index.ts'
 import { authorLabel, isEditable, type MessageBubbleProps, type ResolveAuthor } from '../messages/index.ts'
@@ -62,9 +63,10 @@ export function useThreadScaffold(options: ScaffoldOptions) {
   const textCap = options.textCap ?? serverCap
   const rules = useMessageRules(options)
   const longText = useLongTextRows(conversationRef, textCap)
-  const { editingId, unsavedEdits, setMessageEditing } = useInlineEditing(focusComposer)
+  const lastingKey = draftInMemory ? null : draftKey // nothing of a secret message outlives its thread
+  const { editingId, unsavedEdits, setMessageEditing } = useInlineEditing(lastingKey, focusComposer)
   const position = useThreadPosition(options, editingId, rules.isOwnMessage)
-  const reply = useReplyTo(resolveAuthor, focusComposer)
+  const reply = useReplyTo(lastingKey, resolveAuthor, focusComposer)
   const media = useThreadMedia(options)
   const drop = useFileDrop(options.dragAccept ?? media.mediaOn, media.onComposerFiles)
   const send = useSend(options, media, reply, position.showNewest)
@@ -146,10 +148,22 @@ function useMessageRules({ selfId, resolveAuthor, ...given }: ScaffoldOptions): 
   }
 }
 
+type UnsavedEdits = Required<MessageBubbleProps>['unsavedEdits']
+
+/** By draft key. */
+const editsLeft = new Map<string, UnsavedEdits>()
+forgetAtSignOut(() => editsLeft.clear())
+
+function editsLeftIn(draftKey: string): UnsavedEdits {
+  const edits: UnsavedEdits = editsLeft.get(draftKey) ?? new Map()
+  editsLeft.set(draftKey, edits)
+  return edits
+}
+
 /** One message at a time. A refused edit that comes back waits until the open one is done. */
-function useInlineEditing(focusComposer: () => void) {
+function useInlineEditing(draftKey: string | null, focusComposer: () => void) {
   const [editingId, setEditingId] = useState<string>()
-  const unsavedEdits = useOnce((): Required<MessageBubbleProps>['unsavedEdits'] => new Map())
+  const unsavedEdits = useOnce((): UnsavedEdits => (draftKey === null ? new Map() : editsLeftIn(draftKey)))
   const refused = useOnce(() => new Set<string>())
   const setMessageEditing = useStable((messageId: string, editing: boolean, byItself = false) => {
     if (byItself && editingId !== undefined && editingId !== messageId) return void refused.add(messageId)

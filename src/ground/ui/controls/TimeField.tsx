@@ -60,6 +60,7 @@ export function TimeField({ value, onTime, ...field }: TimeFieldProps) {
       {...field}
       value={typed ?? value}
       onChange={({ target }) => type(target.value)}
+      onClick={({ currentTarget }) => typed === null && currentTarget.select()} // it has no room for a longer text
       onKeyDown={onKeyDown}
       onBlur={(event) => {
         field.onBlur?.(event)

@@ -139,12 +139,11 @@ test.each([
   ['9.30', [], '09:30'],
   ['25:00', [], ''],
   ['{ArrowUp}{ArrowUp}{ArrowDown}', ['08:15', '08:30', '08:15'], '08:15'],
-])('"%s" typed over 08:05 gives %j, and %s once the field is left', async (keys, whileTyping, left) => {
+])('a click and "%s" over 08:05 gives %j, and %s once the field is left', async (keys, whileTyping, left) => {
   const onTime = vi.fn<(time: string) => void>()
   render(<StartField onTime={onTime} />)
   const field = screen.getByRole<HTMLInputElement>('textbox', { name: 'Start' })
-  await userEvent.tab()
-  if (!keys.startsWith('{')) await userEvent.clear(field)
+  await userEvent.click(field)
   await userEvent.keyboard(keys)
   expect(onTime.mock.calls.flat()).toEqual(whileTyping)
   await userEvent.tab()

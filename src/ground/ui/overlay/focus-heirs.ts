@@ -13,7 +13,7 @@ export const FOCUS_KEEPER = { [KEEPER_ATTR]: '' }
 
 const ROW = 'li, tr, [data-index]' // a list that draws only what is in view numbers its rows
 const HEADING = 'h1, h2, h3, h4, legend, .setting .label'
-const FRAME = '[role="dialog"], .popover'
+const FRAME = '[role="dialog"], .popover, nav'
 
 interface Gap {
   removed: Element

@@ -2,14 +2,14 @@ import { useEffect, useRef, useState } from 'react'
 import { endAll, listen, wasPressed } from '../overlay/index.ts'
 
 const HAND_RESTS_MS = 1000 // after the last move; most clicks come sooner
-const HAND_INPUTS = ['pointermove', 'pointerdown', 'wheel'] as const
+const HAND_INPUTS = ['pointermove', 'pointerdown', 'wheel', 'focusin'] as const
 
 /** What stands in a gap that a row has left. */
 export const GAP = { 'data-gap': '' }
 const GAP_UNDER_HAND = 'ul:hover [data-gap]'
 
 /**
- * Whether the hand is using the mouse, and so may be on its way to something. A list with gaps may hold it for longer: they
+ * Whether the hand is using the mouse or going from control to control, and so may be on its way to something. A list with gaps may hold it for longer: they
  * would close just as it sets out for the next row.
  */
 export function useMovingHand(keepsGaps = false): boolean {
