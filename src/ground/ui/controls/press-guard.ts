@@ -12,7 +12,6 @@ const PRESSED_BY: Record<string, string> = {
   Enter: 'a[href], button, input, summary, [role="button"]', // in a field it sends the form
   ' ': 'button, summary, [role="button"]',
 }
-const FIELD = 'input, textarea, select, [contenteditable="true"]'
 const DOUBLE_PRESS_MS = 500
 const DOUBLE_PRESS_PX = { mouse: 5, finger: 24 }
 
@@ -79,10 +78,7 @@ export function guardPresses(onMissedClick?: (hit: Element | null) => void): voi
     const { key, repeat, target } = event
     const pressed = PRESSED_BY[key]
     if (!pressed || !(target instanceof Element)) return
-    if (isUnasked(target) && (key === 'Enter' || target.matches(pressed))) {
-      if (!target.matches(FIELD)) onMissedClick?.(target)
-      return refuse(event)
-    }
+    if (isUnasked(target) && (key === 'Enter' || target.matches(pressed))) return refuse(event)
     if (!repeat) keyed = target
     else if ((target !== keyed || target.matches(pressed)) && !isRepeatable(target, keyed)) refuse(event)
   }

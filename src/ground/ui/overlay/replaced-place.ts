@@ -11,22 +11,24 @@ const READ_MS = 3000 // until someone who has turned to the screen knows where t
 let isOutOfSight = false
 let shownAt = Number.NEGATIVE_INFINITY
 let isSeen = true
+let awaitedAt = Number.NEGATIVE_INFINITY
 let cameLateAt = Number.NEGATIVE_INFINITY
 
-const see = () => {
+function show() {
+  shownAt = performance.now()
+  isSeen = false
+  takeNoClickYet(CONVERSATION)
+}
+
+function see() {
   isSeen = true
+  awaitedAt = Number.NEGATIVE_INFINITY
 }
 
 /** For a place that was asked for: what is typed before it is there was meant for it. Returns what to call then. */
 export function notePlaceToCome(): () => void {
-  shownAt = performance.now()
-  isSeen = false
+  awaitedAt = performance.now()
   return see
-}
-
-function show() {
-  notePlaceToCome()
-  takeNoClickYet(CONVERSATION)
 }
 
 let expectedUntil = Number.NEGATIVE_INFINITY
@@ -74,7 +76,7 @@ const isForConversation = (target: EventTarget | null) => !isTextField(target) |
 /** The first word goes nowhere, and its rest neither. Buttons that were there before can still be pressed. */
 export function guardReplacedPlaces(): void {
   function holdWords({ target }: Event) {
-    const isUnseen = !isSeen && isShownSince(READ_MS)
+    const isUnseen = (!isSeen && isShownSince(READ_MS)) || performance.now() - awaitedAt < READ_MS
     const isUnread = performance.now() - cameLateAt < UNREAD_MS
     if ((isUnseen || isUnread) && isForConversation(target)) noteMissedClick()
   }

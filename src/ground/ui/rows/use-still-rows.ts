@@ -9,8 +9,8 @@ export const GAP = { 'data-gap': '' }
 const GAP_UNDER_HAND = 'ul:hover [data-gap]'
 
 /**
- * Whether the hand is using the mouse or going from control to control, and so may be on its way to something. A list with gaps may hold it for longer: they
- * would close just as it sets out for the next row.
+ * Whether the hand is using the mouse or going from control to control, and so may be on its way to something. A list with
+ * gaps may hold it for longer: they would close just as it sets out for the next row.
  */
 export function useMovingHand(keepsGaps = false): boolean {
   const [isMoving, setIsMoving] = useState(false)
