@@ -54,9 +54,9 @@ function refuse(event: Event) {
  * Refuses what would act a second time, or on something that nobody aimed at: a held Enter or Space, on a button or where
  * the focus has moved on; one that comes right after the focus moved by itself; the second click of a double click, if the
  * first has brought something else under the pointer; and a click on what has just come there by itself, of which
- * `onMissedClick` hears. What it is given has moved there; without it, all of the place is new.
+ * `onMissedClick` hears: of what was hit, and whether all of the place is new or only that has moved there.
  */
-export function guardPresses(onMissedClick?: (hit: Element | null) => void): void {
+export function guardPresses(onMissedClick?: (hit: Element | null, isPlaceNew: boolean) => void): void {
   let keyed: Element | null = null
   let clicked: Element | null = null
   let [pressedAt, pressedX, pressedY] = [Number.NEGATIVE_INFINITY, 0, 0]
@@ -103,7 +103,7 @@ export function guardPresses(onMissedClick?: (hit: Element | null) => void): voi
     if (isPress) isStray = (isDouble && isStray) || missesItsAim(event) // a double click is as stray as its first half
     if (event.detail > 0 && (isStray || (isDouble && hitsAnother(event)))) refuse(event)
     if (!isPress) return
-    if (isStray) onMissedClick?.(hitsUnseen(event) ? null : controlAt(event.target))
+    if (isStray) onMissedClick?.(controlAt(event.target), hitsUnseen(event))
     pressedAt = event.timeStamp
     if (isDouble) return
     ;[pressedX, pressedY] = [event.clientX, event.clientY]

@@ -26,6 +26,7 @@ const COMPOSER = '[contenteditable="true"]'
 const FIELD = `input, textarea, ${COMPOSER}`
 export const BUTTON = 'a, button, label, select, summary, [role="button"], [role^="menuitem"]'
 export const OPENER = '[aria-haspopup], [aria-expanded]'
+const LEADS_ELSEWHERE = 'nav, .toasts'
 const MODIFIERS = new Set(['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock'])
 export const RESULT_WAIT_MS = 10_000 // what happens later has another cause
 const ANSWER_MS = 100
@@ -78,10 +79,10 @@ function forgetAfter(ms: number): void {
  * For a click that was refused: what is typed next is meant for what it would have opened, such as a conversation. After one
  * beside `hit`, in a conversation's own thread, it can only be meant for that one.
  */
-export function noteMissedClick(hit?: Element | null): void {
+export function noteMissedClick(hit?: Element | null, isPlaceNew = false): void {
   noteWriting(document.createElement('div'))
-  if (last && hit) last.conversation = conversationAt(hit)
-  if (hit?.closest('nav')) missedPlaceAt = performance.now()
+  if (last && hit && !isPlaceNew) last.conversation = conversationAt(hit)
+  if (hit?.closest(LEADS_ELSEWHERE)) missedPlaceAt = performance.now()
   forgetAfter(RESULT_WAIT_MS)
 }
 
@@ -174,9 +175,12 @@ function tabBlindly() {
 function onKeyDown(event: KeyboardEvent): void {
   const { key, target } = event
   if (event.defaultPrevented || MODIFIERS.has(key) || !(target instanceof Element)) return
-  if (key !== 'Tab' && isAdrift()) keepFromOthers(event)
+  const isInRing = target.closest(URGENT) !== null
+  if (key !== 'Tab' && !(isInRing && key === 'Escape') && isAdrift()) keepFromOthers(event)
   else if (last && goesOnBlindly(key, target)) last.at = performance.now()
-  else {
+  else if (isInRing && kindOfKey(key, target) === 'press') {
+    noteMissedClick(last?.on) // a press that the ring takes is noted as its click
+  } else {
     const isBlind = refusedAt !== null && performance.now() - refusedAt < LOOK_UP_MS
     if (key === 'Tab' && isBlind) tabBlindly()
     note(kindOfKey(key, target), target)
