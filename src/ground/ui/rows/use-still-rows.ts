@@ -2,11 +2,13 @@ import { useEffect, useRef, useState } from 'react'
 import { endAll, listen, wasPressed } from '../overlay/index.ts'
 
 const HAND_RESTS_MS = 1000 // after the last move; most clicks come sooner
+const FOCUS_RESTS_MS = 10_000 // long enough to hear a row, and to go on to another
 const HAND_INPUTS = ['pointermove', 'pointerdown', 'wheel', 'focusin'] as const
 
 /** What stands in a gap that a row has left. */
 export const GAP = { 'data-gap': '' }
 const GAP_UNDER_HAND = 'ul:hover [data-gap]'
+const FOCUSED_ROW = 'li :focus-visible'
 
 /**
  * Whether the hand is using the mouse or going from control to control, and so may be on its way to something. A list with
@@ -16,10 +18,11 @@ export function useMovingHand(keepsGaps = false): boolean {
   const [isMoving, setIsMoving] = useState(false)
   useEffect(() => {
     let rest: ReturnType<typeof setTimeout> | undefined
-    function noteMove() {
+    function noteMove({ type }: Event) {
       setIsMoving(true)
       clearTimeout(rest)
-      rest = setTimeout(stop, HAND_RESTS_MS)
+      const isOnRow = type === 'focusin' && document.querySelector(FOCUSED_ROW)
+      rest = setTimeout(stop, isOnRow ? FOCUS_RESTS_MS : HAND_RESTS_MS)
     }
     function stop() {
       if (keepsGaps && document.querySelector(GAP_UNDER_HAND)) rest = setTimeout(stop, HAND_RESTS_MS)
