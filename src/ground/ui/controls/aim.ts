@@ -23,7 +23,7 @@ function isNextRow(control: Element | null, before: Element | null): boolean {
 
 /** Tells whether a press hits a control that has just come under the pointer, though the person did nothing. */
 export function watchAim(): (press: MouseEvent) => boolean {
-  const hasShifted = watchShifts()
+  const shifts = watchShifts()
   let aimed: Element | null = null
   let aimedRow: Element | null = null
   let pointer = Number.NaN
@@ -76,10 +76,10 @@ export function watchAim(): (press: MouseEvent) => boolean {
   return (press) => {
     const isForMenu = press.type === 'contextmenu'
     const control = isForMenu ? rowAt(press) : controlAt(press)
-    if (!control) return false
-    if (isForMenu) return hasShifted(control, press)
+    if (!control) return !isForMenu && shifts.haveTakenAWay(press)
+    if (isForMenu) return shifts.haveBrought(control, press)
     const isAimedElsewhere =
-      !isRepeatable(control) && ((isFinger() && touched !== control) || hasShifted(control, press))
+      !isRepeatable(control) && ((isFinger() && touched !== control) || shifts.haveBrought(control, press))
     return performance.now() - slidAt < REACTION_MS || isAimedElsewhere
   }
 }

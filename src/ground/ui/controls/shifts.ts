@@ -18,9 +18,13 @@ interface Shift {
 }
 
 export const ROW = 'li, tr, article, [data-index], [role^="menuitem"]'
+const WAY_ELSEWHERE = 'nav :is(a, button, [role="button"])'
 const MOST_NAMED = 5 // pieces, the largest first
 const AIM_MS = 1200 // from choosing a target until the press of a slow hand
 const OWN_MS = { pointerup: 100, keydown: 100, input: 100, wheel: 400, touchmove: 100, resize: 100 } // what they have asked for
+
+const holds = ({ left, right, top, bottom }: DOMRectReadOnly, x: number, y: number) =>
+  x >= left && x <= right && y >= top && y <= bottom
 
 const wayOf = ({ previousRect: from, currentRect: to }: Piece) => ({ x: to.x - from.x, y: to.y - from.y })
 
@@ -49,8 +53,14 @@ function wayIn(shift: Shift, pressed: Element) {
   return nearest && wayOf(nearest)
 }
 
-/** Tells whether something has moved to where it was pressed only once the hand was on its way. */
-export function watchShifts(): (pressed: Element, press: MouseEvent) => boolean {
+interface Shifts {
+  /** Whether something has moved to where it was pressed only once the hand was on its way. */
+  haveBrought(pressed: Element, press: MouseEvent): boolean
+  /** Whether what led to another conversation has moved away from the plain ground that was pressed. */
+  haveTakenAWay(press: MouseEvent): boolean
+}
+
+export function watchShifts(): Shifts {
   let shifts: readonly Shift[] = []
   let ownUntil = Number.NEGATIVE_INFINITY
   const keep = (...arrived: Shift[]) => {
@@ -84,14 +94,23 @@ export function watchShifts(): (pressed: Element, press: MouseEvent) => boolean 
     addEventListener(type, noteDeed, { capture: true, passive: true })
   }
 
-  return (pressed, { clientX, clientY }) => {
-    keepAll(observer.takeRecords())
-    const { left, right, top, bottom } = pressed.getBoundingClientRect()
-    return shifts.some((shift) => {
-      const way = wasAimedBefore(shift.at) && wayIn(shift, pressed)
-      if (!way) return false
-      const [x, y] = [clientX + way.x, clientY + way.y] // of what was pressed, it is the part that lay here before
-      return x < left || x > right || y < top || y > bottom
-    })
+  return {
+    haveBrought(pressed, { clientX, clientY }) {
+      keepAll(observer.takeRecords())
+      const rect = pressed.getBoundingClientRect()
+      return shifts.some((shift) => {
+        const way = wasAimedBefore(shift.at) && wayIn(shift, pressed)
+        return way && !holds(rect, clientX + way.x, clientY + way.y) // it is the part that lay here before
+      })
+    },
+    haveTakenAWay({ clientX: x, clientY: y }) {
+      keepAll(observer.takeRecords())
+      const pieces = shifts.flatMap((shift) => (wasAimedBefore(shift.at) ? shift.pieces : []))
+      return pieces.some((piece) => {
+        const way = wayOf(piece)
+        const moved = holds(piece.previousRect, x, y) && document.elementFromPoint(x + way.x, y + way.y)
+        return moved && moved.closest(WAY_ELSEWHERE) !== null
+      })
+    },
   }
 }
