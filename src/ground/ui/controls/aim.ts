@@ -1,5 +1,5 @@
 // What slides under the pointer by itself, as when the row above it vanishes, is nothing that anybody aimed at.
-import { isFinger } from './hand.ts'
+import { hasJumped, isFinger } from './hand.ts'
 import { isRepeatable } from './repeatable.ts'
 import { ROW, watchShifts } from './shifts.ts'
 
@@ -53,6 +53,7 @@ export function watchAim(): (press: MouseEvent) => boolean {
       slidAt = hasSlid && aimed && control && !isOwn ? now : Number.NEGATIVE_INFINITY
       if (!isAtRest) deeds = {} // a new aim
     }
+    if (!isAtRest && hasJumped()) slidAt = Number.NEGATIVE_INFINITY
     // A row that goes may leave a gap for a while before the next one slides into it.
     if (control || !isAtRest) {
       aimed = control

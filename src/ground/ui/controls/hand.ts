@@ -9,6 +9,7 @@ const TAP_MS = 600 // from choosing a target until the finger is there, which mo
 let [movingSince, movedAt, moves] = [0, Number.NEGATIVE_INFINITY, 0]
 let [x, y] = [Number.NaN, Number.NaN]
 let leg = { x, y, wayX: 0, wayY: 0 }
+let beginsWithJump = false
 let touches = false
 
 /** A hand that turns back has seen something since, and is on its way to another target. */
@@ -23,9 +24,10 @@ function turnsBack(): boolean {
 export function followHand(): void {
   function move({ timeStamp, clientX, clientY }: MouseEvent) {
     if (clientX === x && clientY === y) return // the browser tells of a new layout in this way
-    ;[x, y] = [clientX, clientY]
     const isPaused = timeStamp - movedAt > PAUSE_MS
     if (isPaused) moves = 0
+    if (moves === 0) beginsWithJump = Math.hypot(clientX - x, clientY - y) > LEG_PX
+    ;[x, y] = [clientX, clientY]
     if (turnsBack() || isPaused) movingSince = timeStamp
     movedAt = timeStamp
     moves++
@@ -40,6 +42,9 @@ export function followHand(): void {
   addEventListener('pointerdown', press, true)
   addEventListener('pointerup', rest, true)
 }
+
+/** Whether a program has just put the pointer where it is. */
+export const hasJumped = (): boolean => beginsWithJump && moves > 0 && moves < LEAST_MOVES
 
 export const isFinger = (): boolean => touches
 
