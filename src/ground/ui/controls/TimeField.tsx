@@ -4,6 +4,7 @@ import { minutesToHhmm, parseHhmm } from '../../../../shared/time/minutes.ts'
 import { Field } from './Field.tsx'
 
 const STEP_MINUTES = 15
+const FULL_LENGTH = 5
 const WHOLE_TIME = /^\d\d:?\d\d$/
 const STEPS: Record<string, 1 | -1 | undefined> = { ArrowUp: 1, ArrowDown: -1 }
 
@@ -19,6 +20,15 @@ function stepped(time: string, step: 1 | -1): string {
   const minute = parseHhmm(time) ?? 0
   const quarter = step > 0 ? Math.floor(minute / STEP_MINUTES) : Math.ceil(minute / STEP_MINUTES)
   return minutesToHhmm(((quarter + step) * STEP_MINUTES + MINUTES_PER_DAY) % MINUTES_PER_DAY)
+}
+
+/** For a digit at a mere caret, which has no room: it replaces the next one, or else the whole time. */
+function makeRoom(field: HTMLInputElement, isUntouched: boolean): void {
+  const { value, selectionStart: caret, selectionEnd } = field
+  if (value.length < FULL_LENGTH || caret === null || caret !== selectionEnd) return
+  const next = isUntouched ? -1 : value.slice(caret).search(/\d/)
+  if (next < 0) field.select()
+  else field.setSelectionRange(caret + next, caret + next + 1)
 }
 
 interface TimeFieldProps extends Omit<ComponentProps<typeof Field>, 'type' | 'value' | 'onChange'> {
@@ -42,6 +52,7 @@ export function TimeField({ value, onTime, ...field }: TimeFieldProps) {
   }
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
     field.onKeyDown?.(event)
+    if (/^\d$/.test(event.key)) makeRoom(event.currentTarget, typed === null)
     const step = STEPS[event.key]
     if (event.key === 'Enter') settle() // the form that it sends reads the time at once
     if (!step) return
@@ -56,11 +67,10 @@ export function TimeField({ value, onTime, ...field }: TimeFieldProps) {
       inputMode="numeric"
       autoComplete="off"
       placeholder="HH:MM"
-      maxLength={5}
+      maxLength={FULL_LENGTH}
       {...field}
       value={typed ?? value}
       onChange={({ target }) => type(target.value)}
-      onClick={({ currentTarget }) => typed === null && currentTarget.select()} // it has no room for a longer text
       onKeyDown={onKeyDown}
       onBlur={(event) => {
         field.onBlur?.(event)

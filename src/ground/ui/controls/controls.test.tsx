@@ -139,6 +139,7 @@ test.each([
   ['9.30', [], '09:30'],
   ['25:00', [], ''],
   ['{ArrowUp}{ArrowUp}{ArrowDown}', ['08:15', '08:30', '08:15'], '08:15'],
+  ['{Backspace}{Backspace}30', ['08:30'], '08:30'],
 ])('a click and "%s" over 08:05 gives %j, and %s once the field is left', async (keys, whileTyping, left) => {
   const onTime = vi.fn<(time: string) => void>()
   render(<StartField onTime={onTime} />)
@@ -148,4 +149,13 @@ test.each([
   expect(onTime.mock.calls.flat()).toEqual(whileTyping)
   await userEvent.tab()
   expect(field.value).toBe(left)
+})
+
+test('digits typed over the selected hour go on into the minutes', async () => {
+  render(<StartField onTime={() => {}} />)
+  const field = screen.getByRole<HTMLInputElement>('textbox', { name: 'Start' })
+  await userEvent.click(field)
+  field.setSelectionRange(0, 2)
+  await userEvent.keyboard('1345{Tab}')
+  expect(field.value).toBe('13:45')
 })

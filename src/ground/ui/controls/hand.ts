@@ -10,6 +10,7 @@ let [movingSince, movedAt, moves] = [0, Number.NEGATIVE_INFINITY, 0]
 let [x, y] = [Number.NaN, Number.NaN]
 let leg = { x, y, wayX: 0, wayY: 0 }
 let beginsWithJump = false
+let isHand = false
 let touches = false
 
 /** A hand that turns back has seen something since, and is on its way to another target. */
@@ -31,6 +32,7 @@ export function followHand(): void {
     if (turnsBack() || isPaused) movingSince = timeStamp
     movedAt = timeStamp
     moves++
+    if (moves >= LEAST_MOVES) isHand = true
   }
   function press({ pointerType }: PointerEvent) {
     touches = pointerType === 'touch'
@@ -42,6 +44,9 @@ export function followHand(): void {
   addEventListener('pointerdown', press, true)
   addEventListener('pointerup', rest, true)
 }
+
+/** Whether someone uses the mouse or a finger, and so may be on their way to something. */
+export const hasHand = (): boolean => touches || isHand
 
 /** Whether a program has just put the pointer where it is. */
 export const hasJumped = (): boolean => beginsWithJump && moves > 0 && moves < LEAST_MOVES

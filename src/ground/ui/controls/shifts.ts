@@ -1,5 +1,6 @@
 // A list that loses a row while the hand is on its way to another brings a neighbour's control to where it aims.
 import { wasAimedBefore } from './hand.ts'
+import { followDeeds, isOwnDeed } from './own-deeds.ts'
 
 interface Piece {
   node: Node | null
@@ -21,7 +22,6 @@ export const ROW = 'li, tr, article, [data-index], [role^="menuitem"]'
 const WAY_ELSEWHERE = 'nav :is(a, button, [role="button"])'
 const MOST_NAMED = 5 // pieces, the largest first
 const AIM_MS = 1200 // from choosing a target until the press of a slow hand
-const OWN_MS = { pointerup: 100, keydown: 100, input: 100, wheel: 400, touchmove: 100, resize: 100 } // what they have asked for
 
 const holds = ({ left, right, top, bottom }: DOMRectReadOnly, x: number, y: number) =>
   x >= left && x <= right && y >= top && y <= bottom
@@ -62,9 +62,8 @@ interface Shifts {
 
 export function watchShifts(): Shifts {
   let shifts: readonly Shift[] = []
-  let ownUntil = Number.NEGATIVE_INFINITY
   const keep = (...arrived: Shift[]) => {
-    const unasked = arrived.filter(({ at }) => at > ownUntil)
+    const unasked = arrived.filter(({ at }) => !isOwnDeed(at))
     shifts = [...shifts, ...unasked].filter(({ at }) => performance.now() - at < AIM_MS)
   }
   const keepAll = (entries: PerformanceEntryList) =>
@@ -80,19 +79,14 @@ export function watchShifts(): Shifts {
     const before = tops.get(target)
     tops.set(target, target.scrollTop)
     const at = performance.now()
-    if (at < ownUntil) ownScrolls.add(target)
+    if (isOwnDeed(at)) ownScrolls.add(target)
     if (before === undefined || ownScrolls.has(target)) return
     const [previousRect, currentRect] = [before, target.scrollTop].map((top) => new DOMRect(0, -top))
     if (previousRect && currentRect) keep({ at, pieces: [{ node: target, previousRect, currentRect }] })
   }
   addEventListener('scroll', onScroll, true)
   addEventListener('scrollend', ({ target }) => target && ownScrolls.delete(target), true)
-  for (const [type, ms] of Object.entries(OWN_MS)) {
-    const noteDeed = () => {
-      ownUntil = Math.max(ownUntil, performance.now() + ms)
-    }
-    addEventListener(type, noteDeed, { capture: true, passive: true })
-  }
+  followDeeds()
 
   return {
     haveBrought(pressed, { clientX, clientY }) {

@@ -13,6 +13,7 @@ import {
 } from '@floating-ui/react-dom'
 import { type CSSProperties, useLayoutEffect, useMemo } from 'react'
 import { useStable } from '../../state/latest.ts'
+import { hasHand, isOwnDeed } from '../controls/index.ts'
 import { type Anchor, isPoint, referenceOf } from './anchor.ts'
 import { endAll, listen } from './events.ts'
 
@@ -63,12 +64,17 @@ export function usePlacement({ anchor, placement, gap, onAnchorGone }: Placement
   useLayoutEffect(checkAnchor)
 
   const follow = useStable((target: ReferenceType, popover: HTMLElement, update: () => void) => {
-    const refresh = () => {
+    let sizeThen = ''
+    function refresh() {
       checkAnchor()
-      update()
+      const size = `${popover.offsetWidth} ${popover.offsetHeight}`
+      // What moves the anchor by itself leaves the popover in its place: a hand on its way to an entry would press another.
+      if (size !== sizeThen || isOwnDeed() || !hasHand()) update()
+      sizeThen = size
     }
     // While a dialog pops in, its popovers' coordinates are relative to it; afterwards to the window.
-    return endAll(autoUpdate(target, popover, refresh), listen(popover.ownerDocument, 'animationend', refresh))
+    const settle = ({ target: animated }: Event) => animated instanceof Node && animated.contains(popover) && update()
+    return endAll(autoUpdate(target, popover, refresh), listen(popover.ownerDocument, 'animationend', settle))
   })
 
   const floating = useFloating({

@@ -56,6 +56,7 @@ function SuggestionLine({
         className="link"
         aria-label={`Apply the suggested ${hours} to ${name}’s ${of === 'leave' ? 'leave' : 'statutory leave'}`}
         unavailable={busy || applied}
+        tabIndex={busy ? -1 : undefined} // as for the button that saves
         onClick={onApply}
         onFocus={() => onFocusChange(true)}
         onBlur={({ relatedTarget }) => relatedTarget && onFocusChange(false)}
