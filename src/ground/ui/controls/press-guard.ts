@@ -3,6 +3,7 @@
 import { watchAim } from './aim.ts'
 import { followHand, isFinger, wasAimedBefore } from './hand.ts'
 import { isRepeatable } from './repeatable.ts'
+import { holds } from './shifts.ts'
 
 /** What has just appeared takes no press that agrees to something: it was meant for what stood there before. */
 export const UNREAD_MS = 500
@@ -28,6 +29,28 @@ const unseen = new Map<string, number>()
 /** For what has appeared by itself where `selector` says: a hand on its way was aiming at what was there before. */
 export function takeNoClickYet(selector: string): void {
   unseen.set(selector, performance.now())
+}
+
+interface Gone {
+  element: Element
+  area: DOMRectReadOnly
+  since: number
+}
+
+let gone: readonly Gone[] = []
+
+/** For what is about to go by itself: a hand on its way to it would press what lies behind. */
+export function takeNoClickBehind(element: Element): void {
+  const now = performance.now()
+  const area = element.getBoundingClientRect()
+  gone = [...gone.filter(({ since }) => now - since < REAIM_MS), { element, area, since: now }]
+}
+
+/** What the hand was on its way to. */
+function goneFrom({ clientX, clientY }: MouseEvent): Element | undefined {
+  const isMissed = ({ area, since }: Gone) =>
+    performance.now() - since < REAIM_MS && wasAimedBefore(since) && holds(area, clientX, clientY)
+  return gone.find(isMissed)?.element
 }
 
 const hitsUnseen = ({ target }: Event) =>
@@ -65,7 +88,7 @@ export function guardPresses(onMissedClick?: (hit: Element | null, isPlaceNew: b
   let isStray = false
   let isSecond = false
 
-  const missesItsAim = (press: MouseEvent) => hitsUnseen(press) || hasJustSlid(press)
+  const missesItsAim = (press: MouseEvent) => hitsUnseen(press) || !!goneFrom(press) || hasJustSlid(press)
 
   /** Two quick taps on neighbours count as a double click too, but the first one's control is still in its place. */
   function hitsAnother({ target }: Event): boolean {
@@ -103,7 +126,8 @@ export function guardPresses(onMissedClick?: (hit: Element | null, isPlaceNew: b
     if (isPress) isStray = (isDouble && isStray) || missesItsAim(event) // a double click is as stray as its first half
     if (event.detail > 0 && (isStray || (isDouble && hitsAnother(event)))) refuse(event)
     if (!isPress) return
-    if (isStray) onMissedClick?.(controlAt(event.target), hitsUnseen(event))
+    const aimedAt = goneFrom(event)
+    if (isStray) onMissedClick?.(aimedAt ?? controlAt(event.target), hitsUnseen(event) || !!aimedAt)
     pressedAt = event.timeStamp
     if (isDouble) return
     ;[pressedX, pressedY] = [event.clientX, event.clientY]

@@ -23,7 +23,7 @@ const WAY_ELSEWHERE = 'nav :is(a, button, [role="button"])'
 const MOST_NAMED = 5 // pieces, the largest first
 const AIM_MS = 1200 // from choosing a target until the press of a slow hand
 
-const holds = ({ left, right, top, bottom }: DOMRectReadOnly, x: number, y: number) =>
+export const holds = ({ left, right, top, bottom }: DOMRectReadOnly, x: number, y: number) =>
   x >= left && x <= right && y >= top && y <= bottom
 
 const wayOf = ({ previousRect: from, currentRect: to }: Piece) => ({ x: to.x - from.x, y: to.y - from.y })

@@ -4,13 +4,13 @@ import CircleX from 'lucide-react/icons/circle-x'
 import Info from 'lucide-react/icons/info'
 import TriangleAlert from 'lucide-react/icons/triangle-alert'
 import X from 'lucide-react/icons/x'
-import { type MouseEvent, useEffect, useLayoutEffect } from 'react'
+import { type MouseEvent, useEffect, useLayoutEffect, useRef } from 'react'
 import { endsInIsolate, isolate, splitAtIsolates } from '../../../../shared/bidi.ts'
 import type { Clock } from '../../../../shared/clock.ts'
 import { useStable } from '../../state/latest.ts'
 import { type Store, useStore } from '../../state/store.ts'
-import { classNames, REPEATABLE, styleVariables, takeNoClickYet } from '../controls/index.ts'
-import { Layer, wasAskedFor } from '../overlay/index.ts'
+import { classNames, REPEATABLE, styleVariables, takeNoClickBehind, takeNoClickYet } from '../controls/index.ts'
+import { happensByItself, Layer, wasAskedFor } from '../overlay/index.ts'
 import { durationOf, FADE_MS, type Toast, type ToastKind, type Toasts, withoutToasts } from './toasts.ts'
 
 const KIND_ICON = {
@@ -57,9 +57,12 @@ export function ToastStack({ stack, clock }: { stack: Store<Toasts>; clock: Cloc
 function ToastCard({ toast, clock, onDone }: { toast: Toast; clock: Clock; onDone(): void }) {
   const { action, onClick, closeLabel } = toast
   const close = useStable(onDone)
-  // The hand may be on its way to what the toast covers.
+  const card = useRef<HTMLDivElement>(null)
+  // The hand may be on its way to what the toast covers, and to the toast as it goes.
   useLayoutEffect(() => {
     if (!wasAskedFor()) takeNoClickYet('.toasts')
+    const shown = card.current
+    return () => void (shown && happensByItself() && takeNoClickBehind(shown))
   }, [])
   const duration = durationOf(toast)
   useEffect(() => (duration > 0 ? clock.after(duration + FADE_MS, close) : undefined), [clock, duration, close])
@@ -79,6 +82,7 @@ function ToastCard({ toast, clock, onDone }: { toast: Toast; clock: Clock; onDon
   )
   return (
     <div
+      ref={card}
       className={classNames('toast', toast.kind, duration > 0 && 'passing')}
       role={isAlert(toast) ? 'alert' : 'status'}
       style={{ order: -toast.id, ...times }}

@@ -26,7 +26,7 @@ const COMPOSER = '[contenteditable="true"]'
 const FIELD = `input, textarea, ${COMPOSER}`
 export const BUTTON = 'a, button, label, select, summary, [role="button"], [role^="menuitem"]'
 export const OPENER = '[aria-haspopup], [aria-expanded]'
-const LEADS_ELSEWHERE = 'nav, .toasts'
+const LEADS_ELSEWHERE = 'nav, .toast'
 const MODIFIERS = new Set(['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock'])
 export const RESULT_WAIT_MS = 10_000 // what happens later has another cause
 const ANSWER_MS = 100
