@@ -28,7 +28,8 @@ export function useConversationSelection(options: SelectionOptions) {
       return
     }
     // A notice may lead to a place that went before it was clicked.
-    if (happensByItself() || visited.current !== gone) noteReplacedPlace()
+    const id = gone.kind === 'channel' ? gone.channelId : undefined
+    if (happensByItself() || visited.current !== gone) noteReplacedPlace(id ?? undefined)
     leaveIfGone()
   }, [gone, place, leaveIfGone])
 

@@ -2,14 +2,15 @@ import type { LucideIcon } from 'lucide-react'
 import Calendar from 'lucide-react/icons/calendar'
 import Plus from 'lucide-react/icons/plus'
 import Users from 'lucide-react/icons/users'
-import { memo, type ReactNode } from 'react'
+import { memo, type ReactNode, useLayoutEffect, useRef } from 'react'
 import type { UserRecord } from '../../../shared/frames/index.ts'
 import { useConversationsApi } from '../../domains/conversations/index.ts'
 import { useFriendsApi } from '../../domains/friends/index.ts'
 import { useConnectionApi } from '../../ground/gateway/connection-context.ts'
 import { useMidnightRefresh } from '../../ground/state/midnight.ts'
-import { classNames, IconButton } from '../../ground/ui/controls/index.ts'
+import { classNames, IconButton, takeNoClickYet } from '../../ground/ui/controls/index.ts'
 import { UnreadBadge } from '../../ground/ui/identity/index.ts'
+import { happensByItself } from '../../ground/ui/overlay/index.ts'
 import { useStillRows } from '../../ground/ui/rows/index.ts'
 import type { OnCall } from '../../widgets/people/index.ts'
 import styles from './ConversationsRail.module.css'
@@ -60,11 +61,25 @@ export const ConversationsRail = memo(function ConversationsRail(props: Conversa
 
 const keyOf = ({ kind, id }: RailEntry) => `${kind}:${id}`
 
+/** Who sets out for a row just as a message turns the list has chosen by the order before. */
+function useTurns(entries: readonly RailEntry[]) {
+  const list = useRef<HTMLUListElement>(null)
+  const before = useRef<readonly string[]>([])
+  useLayoutEffect(() => {
+    const keys = entries.map(keyOf)
+    const rows = [...(list.current?.children ?? [])].filter((_, at) => keys[at] !== before.current[at])
+    if (before.current.length > 0 && happensByItself()) rows.forEach(takeNoClickYet)
+    before.current = keys
+  }, [entries])
+  return list
+}
+
 function Rows(props: ConversationsRailProps & { onFriendsPage: boolean }) {
   const { self, openActivity: activity, onFriendsPage, onCloseConvo, onCall } = props
   const today = useMidnightRefresh()
   const newestFirst = useRailEntries(activity, props, props.onSelectSecret !== undefined)
   const entries = useStillRows({ rows: newestFirst, keyOf })
+  const list = useTurns(entries)
   const listed = useConversationsApi(({ conversationList }) => conversationList !== null)
 
   const selectedId = { dm: props.selectedFriend, group: props.selectedGroupId, sdm: props.selectedSecret }
@@ -88,7 +103,9 @@ function Rows(props: ConversationsRailProps & { onFriendsPage: boolean }) {
           No conversations yet. Open Friends to message someone, or press + to start a group.
         </p>
       )}
-      <ul aria-label="Direct messages">{entries.map(rowOf)}</ul>
+      <ul ref={list} aria-label="Direct messages">
+        {entries.map(rowOf)}
+      </ul>
     </>
   )
 }

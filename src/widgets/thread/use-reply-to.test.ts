@@ -1,5 +1,6 @@
 import { act, renderHook } from '@testing-library/react'
 import { expect, test } from 'vitest'
+import { writeDraft } from '../../domains/drafts/index.ts'
 import { messageAt } from '../../ground/chat/test-messages.ts'
 import { useReplyTo } from './use-reply-to.ts'
 
@@ -15,6 +16,7 @@ const visit = (draftKey: string | null) =>
 test('whoever comes back to a half-written reply still answers that message, until it is sent', () => {
   const thread = visit('ada')
   act(() => thread.result.current.handleReply(messageAt(1)))
+  writeDraft('ada', 'Gladly', false)
   thread.unmount()
   expect(visit('cy').result.current.replyingTo).toBeNull()
 
@@ -25,9 +27,12 @@ test('whoever comes back to a half-written reply still answers that message, unt
   expect(visit('ada').result.current.replyingTo).toBeNull()
 })
 
-test('a reply in a thread that stores nothing ends with it', () => {
-  const thread = visit(null)
+test.each([
+  ['without a word', 'bea'],
+  ['in a thread that stores nothing', null],
+])('a reply %s ends with its thread', (_, draftKey) => {
+  const thread = visit(draftKey)
   act(() => thread.result.current.handleReply(messageAt(1)))
   thread.unmount()
-  expect(visit(null).result.current.replyingTo).toBeNull()
+  expect(visit(draftKey).result.current.replyingTo).toBeNull()
 })

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { ChatMessage } from '../../../shared/frames/index.ts'
+import { readDraft } from '../../domains/drafts/index.ts'
 import { useStable } from '../../ground/state/latest.ts'
 import { forgetAtSignOut } from '../../ground/state/private-memory.ts'
 import { needsBotMark, type ResolveAuthor, snippetOf } from '../messages/index.ts'
@@ -13,13 +14,15 @@ export interface ReplyTarget {
 
 export type ReplyTo = ReturnType<typeof useReplyTo>
 
-/** By draft key, what the words in the draft answer, for when the person comes back to them. */
+/** By draft key, what the words in the draft answer, for when the person comes back to them. Without words it is over. */
 const begunReplies = new Map<string, ReplyTarget>()
 forgetAtSignOut(() => begunReplies.clear())
 
 /** Without `draftKey`, a reply ends with its thread. */
 export function useReplyTo(draftKey: string | null, resolveAuthor: ResolveAuthor, focusComposer: () => void) {
-  const [replyingTo, setReplyingTo] = useState(() => begunReplies.get(draftKey ?? '') ?? null)
+  const [replyingTo, setReplyingTo] = useState(
+    () => (draftKey && readDraft(draftKey) && begunReplies.get(draftKey)) || null,
+  )
   useEffect(() => {
     if (draftKey === null) return
     if (replyingTo) begunReplies.set(draftKey, replyingTo)

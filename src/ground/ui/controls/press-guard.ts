@@ -24,11 +24,12 @@ export function takeNoPressYet(control: Element): void {
 }
 
 const REAIM_MS = 1000 // until the hand has stopped, or means what is there now
-const unseen = new Map<string, number>()
+const unseen = new Map<string | Element, number>()
 
-/** For what has appeared by itself where `selector` says: a hand on its way was aiming at what was there before. */
-export function takeNoClickYet(selector: string): void {
-  unseen.set(selector, performance.now())
+/** For what has appeared or moved there by itself: a hand on its way was aiming at what was there before. */
+export function takeNoClickYet(place: string | Element): void {
+  for (const [old, since] of unseen) if (performance.now() - since > REAIM_MS) unseen.delete(old)
+  unseen.set(place, performance.now())
 }
 
 interface Gone {
@@ -54,9 +55,10 @@ function goneFrom({ clientX, clientY }: MouseEvent): Element | undefined {
 }
 
 const hitsUnseen = ({ target }: Event) =>
-  [...unseen].some(([selector, since]) => {
+  [...unseen].some(([place, since]) => {
     const isNew = performance.now() - since < REAIM_MS && wasAimedBefore(since)
-    return isNew && target instanceof Element && target.closest(selector) !== null
+    if (!isNew || !(target instanceof Element)) return false
+    return typeof place === 'string' ? target.closest(place) !== null : place.contains(target)
   })
 
 const isUnasked = (target: EventTarget | null) =>

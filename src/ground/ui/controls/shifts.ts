@@ -31,6 +31,7 @@ const wayOf = ({ previousRect: from, currentRect: to }: Piece) => ({ x: to.x - f
 /** The browser names neither the rows over which another one jumps nor all that follow one that vanishes. */
 function wayInList(pressed: Element, shift: Shift, piece: Piece) {
   const { node, previousRect: from, currentRect: to } = piece
+  if (to.y === from.y) return undefined // a neighbour on the same line made room
   const element = node instanceof Element ? node : node?.parentElement
   const row = element?.closest(ROW) ?? element
   if (!row?.parentElement?.contains(pressed) || row.contains(pressed)) return undefined

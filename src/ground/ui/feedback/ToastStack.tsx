@@ -65,7 +65,12 @@ function ToastCard({ toast, clock, onDone }: { toast: Toast; clock: Clock; onDon
     return () => void (shown && happensByItself() && takeNoClickBehind(shown))
   }, [])
   const duration = durationOf(toast)
-  useEffect(() => (duration > 0 ? clock.after(duration + FADE_MS, close) : undefined), [clock, duration, close])
+  const end = useStable((): void => {
+    if (card.current?.matches(':active'))
+      clock.after(FADE_MS, end) // its button is held down
+    else close()
+  })
+  useEffect(() => (duration > 0 ? clock.after(duration + FADE_MS, end) : undefined), [clock, duration, end])
 
   // Closed first, so that the handler may raise a toast with the same key.
   const answer = (handler?: () => void) => () => {

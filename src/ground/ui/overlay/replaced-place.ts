@@ -31,17 +31,15 @@ export function notePlaceToCome(): () => void {
   return see
 }
 
-let expectedUntil = Number.NEGATIVE_INFINITY
+let expected = { id: '', until: Number.NEGATIVE_INFINITY }
 
-/** For what the person does to the open place, such as deleting it: they know that another one follows. */
-export function expectReplacedPlace(): void {
-  expectedUntil = performance.now() + RESULT_WAIT_MS
+/** For what the person deletes: if it is the open place, they know that another one follows. */
+export function expectReplacedPlace(id: string): void {
+  expected = { id, until: performance.now() + RESULT_WAIT_MS }
 }
 
-export function noteReplacedPlace(): void {
-  const isExpected = performance.now() < expectedUntil
-  expectedUntil = Number.NEGATIVE_INFINITY
-  if (isExpected) return
+export function noteReplacedPlace(id?: string): void {
+  if (id === expected.id && performance.now() < expected.until) return
   isOutOfSight = !document.hasFocus() || document.querySelector(MODAL) !== null
   if (!isOutOfSight) show()
 }

@@ -25,7 +25,7 @@ export function DeleteChannel({ community, channel, onDeleted }: DeleteChannelPr
   if (blocked && step === 'asking') setStep('cancelled')
 
   const confirm = () => {
-    expectReplacedPlace()
+    expectReplacedPlace(channel.id)
     deleteChannel(community.id, channel.id)
     onDeleted()
   }
