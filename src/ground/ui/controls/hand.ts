@@ -3,7 +3,7 @@
 const PAUSE_MS = 300 // longer than a hand rests at its target, where it may still tremble
 const LEG_PX = 20 // further than it trembles
 const LEAST_MOVES = 4 // what jumps to its target at once is a program
-const DECISION_MS = 250 // from choosing a target until the hand moves
+const DECISION_MS = 350 // from choosing a target until the hand moves, or has visibly turned
 const TAP_MS = 600 // from choosing a target until the finger is there, which moves unseen
 
 let [movingSince, movedAt, moves] = [0, Number.NEGATIVE_INFINITY, 0]

@@ -33,6 +33,7 @@ const ANSWER_MS = 100
 const SERVICE_MS = 1000
 const TYPING_PAUSE_MS = 1000 // longer than between two keys of a sentence
 export const LOOK_UP_MS = 1500 // from the keyboard, or from what the hand is aiming at
+export const READ_MS = 3000 // until someone who has turned to the screen knows where they are
 
 /** For what surrounds the fields in which one writes to that conversation. */
 export const conversationMark = (key: string) => ({ [CONVERSATION_ATTR]: key })
@@ -189,7 +190,7 @@ function onKeyDown(event: KeyboardEvent): void {
 
 /** Whoever believes that their click has opened a conversation clicks into its field next. */
 function isMeantForMissedPlace(place: Element | false | null): boolean {
-  const isBlind = performance.now() - missedPlaceAt < LOOK_UP_MS
+  const isBlind = performance.now() - missedPlaceAt < READ_MS
   missedPlaceAt = Number.NEGATIVE_INFINITY
   return isBlind && !!place && conversationAt(place) !== null
 }

@@ -4,9 +4,16 @@
 import { takeNoClickYet, UNREAD_MS } from '../controls/index.ts'
 import { listen } from './events.ts'
 import { isTextField, typesText } from './keys.ts'
-import { BUTTON, CONVERSATION, LOOK_UP_MS, MODAL, noteMissedClick, noteRequest, RESULT_WAIT_MS } from './last-input.ts'
-
-const READ_MS = 3000 // until someone who has turned to the screen knows where they are
+import {
+  BUTTON,
+  CONVERSATION,
+  LOOK_UP_MS,
+  MODAL,
+  noteMissedClick,
+  noteRequest,
+  READ_MS,
+  RESULT_WAIT_MS,
+} from './last-input.ts'
 
 let isOutOfSight = false
 let shownAt = Number.NEGATIVE_INFINITY
