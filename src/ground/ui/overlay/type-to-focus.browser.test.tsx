@@ -32,6 +32,20 @@ test('a letter typed outside any field lands in the composer; one typed in a fie
 })
 
 test.each([
+  ['once the volume is set', 'dialog', <input key="volume" type="range" aria-label="Taken" />],
+  ['while a menu is open', 'menu', <button key="entry" type="button" role="menuitem" aria-label="Taken" />],
+])('a letter typed %s lands in the composer', async (_, role, control) => {
+  render(
+    <Thread>
+      <div role={role}>{control}</div>
+    </Thread>,
+  )
+  screen.getByLabelText('Taken').focus()
+  await userEvent.keyboard('a')
+  expect(composer().value).toBe('a')
+})
+
+test.each([
   ['Ctrl+V', true, { key: 'v', ctrlKey: true }],
   ['Ctrl+V on a Cyrillic layout', true, { key: 'м', code: 'KeyV', ctrlKey: true }],
   ['AltGr with a letter', true, { key: '@', ctrlKey: true, altKey: true }],

@@ -5,7 +5,8 @@ import { isComposing, isTextEntry, typesText } from './keys.ts'
 import { isAdrift } from './last-input.ts'
 import { isReservedKeybindCode } from './reserved-keys.ts'
 
-const OVERLAY_ANCESTORS = '[role="menu"], [role="dialog"], [role="alertdialog"]'
+const DIALOG = '[role="dialog"], [role="alertdialog"]'
+const SLIDER = 'input[type="range"]' // takes no letters, as whoever has set the volume of a call knows
 const APP_MODALS = '[aria-modal="true"], .control-surface'
 
 function startsAMessage(event: KeyboardEvent): boolean {
@@ -20,7 +21,8 @@ interface FocusState {
 }
 
 function isThreadInFront({ root, activeElement, doc }: FocusState): boolean {
-  if (isTextEntry(activeElement) || activeElement?.closest(OVERLAY_ANCESTORS)) return false
+  const takesLetters = isTextEntry(activeElement) || activeElement?.closest(DIALOG)
+  if (takesLetters && !activeElement?.matches(SLIDER)) return false
   if (doc.querySelector(APP_MODALS) || !root?.getClientRects().length) return false
   return doc.fullscreenElement?.contains(root) ?? true
 }
