@@ -59,6 +59,7 @@ export function onLostWords(tell: () => void): () => void {
 
 function note(kind: Input['kind'], on: Element): void {
   refusedAt = null
+  missedPlaceAt = Number.NEGATIVE_INFINITY
   isTold = false
   last = { kind, on, conversation: conversationAt(on), at: performance.now() }
 }
