@@ -147,8 +147,10 @@ function keepFromOthers(event: KeyboardEvent) {
   }
   if ((key !== 'Enter' && !typesText(event)) || (target instanceof Element && target.closest(URGENT))) return
   if (key !== 'Enter' && isInFront(last?.conversation ?? null)) return
-  refusedAt = performance.now()
-  if (last) last.at = refusedAt // still writing
+  const now = performance.now()
+  if (refusedAt !== null && now - refusedAt > LOOK_UP_MS) isTold = false // another sentence
+  refusedAt = now
+  if (last) last.at = now // still writing
   if (!isTold) tellWriter()
   isTold = true
   event.preventDefault()

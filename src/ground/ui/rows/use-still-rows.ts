@@ -3,7 +3,7 @@ import { endAll, listen, wasPressed } from '../overlay/index.ts'
 
 const HAND_RESTS_MS = 1000 // after the last move; most clicks come sooner
 const FOCUS_RESTS_MS = 10_000 // long enough to hear a row, and to go on to another
-const HAND_INPUTS = ['pointermove', 'pointerdown', 'wheel', 'focusin'] as const
+const HAND_INPUTS = ['pointermove', 'pointerdown', 'wheel', 'focusin', 'keydown'] as const
 
 /** What stands in a gap that a row has left. */
 export const GAP = { 'data-gap': '' }
@@ -18,7 +18,9 @@ export function useMovingHand(keepsGaps = false): boolean {
   const [isMoving, setIsMoving] = useState(false)
   useEffect(() => {
     let rest: ReturnType<typeof setTimeout> | undefined
-    function noteMove({ type }: Event) {
+    function noteMove(event: Event) {
+      const { type } = event
+      if (event instanceof KeyboardEvent && event.key !== 'Enter') return // it sends, and one goes on to the next row
       setIsMoving(true)
       clearTimeout(rest)
       const isOnRow = type === 'focusin' && document.querySelector(FOCUSED_ROW)
