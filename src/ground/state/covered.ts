@@ -10,15 +10,17 @@ const closers = new Set<() => void>()
 
 /** For a dialog that hides the conversation and may stay open for long. One that holds no input can pass its `close`. */
 export function useCoversConversation(close?: () => void): void {
+  useEffect(() => covers.hold(), [])
+  useMakesWay(close)
+}
+
+/** Closes the dialog before a conversation is shown behind it, to which the next words belong. */
+export function useMakesWay(close?: () => void): void {
   const latest = useLatest(close)
   useEffect(() => {
-    const uncover = covers.hold()
     const makeWay = () => latest.current?.()
     closers.add(makeWay)
-    return () => {
-      closers.delete(makeWay)
-      uncover()
-    }
+    return () => void closers.delete(makeWay)
   }, [latest])
 }
 

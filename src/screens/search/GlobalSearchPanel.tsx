@@ -2,10 +2,12 @@ import type { LucideIcon } from 'lucide-react'
 import LoaderCircle from 'lucide-react/icons/loader-circle'
 import Search from 'lucide-react/icons/search'
 import SearchX from 'lucide-react/icons/search-x'
-import type { SyntheticEvent } from 'react'
+import { type SyntheticEvent, useLayoutEffect, useRef } from 'react'
+import type { SearchHit } from '../../../shared/frames/index.ts'
 import { MAX_SEARCH_QUERY_LEN } from '../../../shared/limits.ts'
 import { useSearchApi } from '../../domains/search/index.ts'
 import { useCoversConversation } from '../../ground/state/covered.ts'
+import { useStable } from '../../ground/state/latest.ts'
 import { pick } from '../../ground/state/source.ts'
 import { classNames, Field, StatusLine } from '../../ground/ui/controls/index.ts'
 import { Modal } from '../../ground/ui/overlay/index.ts'
@@ -15,6 +17,7 @@ import { INVITATION, KEEP_TYPING, SEARCHING, searchDoneNote, statusLine, UNREACH
 import { useSearchBox } from './use-search-box.ts'
 
 const TITLE = 'Search all messages'
+const REACTION_MS = 400 // nobody sees and hits something sooner
 
 interface GlobalSearchPanelProps {
   selfId: string
@@ -27,6 +30,7 @@ export function GlobalSearchPanel({ selfId, onOpen, onClose }: GlobalSearchPanel
   const { text, setText, term, tooShort, searchNow } = useSearchBox()
   useCoversConversation()
   const hits = status === 'done' && !tooShort ? results : null
+  const openSeen = useSeenHits(hits, onOpen)
   const doneNote = hits && searchDoneNote(hits.length, truncated, term)
 
   const submit = (event: SyntheticEvent) => {
@@ -57,10 +61,24 @@ export function GlobalSearchPanel({ selfId, onOpen, onClose }: GlobalSearchPanel
         {status === 'searching' && <Hint icon={LoaderCircle} text={SEARCHING} turning />}
         {status === 'unreachable' && <p className="note warn">{UNREACHABLE_ADVICE}</p>}
         {doneNote && (hits.length > 0 ? <p className="note">{doneNote}</p> : <Hint icon={SearchX} text={doneNote} />)}
-        {hits && <HitList hits={hits} term={term} selfId={selfId} onOpen={onOpen} />}
+        {hits && <HitList hits={hits} term={term} selfId={selfId} onOpen={openSeen} />}
       </div>
     </Modal>
   )
+}
+
+/** A click that follows at once was meant for one of the hits that were there before. */
+function useSeenHits(hits: readonly SearchHit[] | null, onOpen: OnOpenHit): OnOpenHit {
+  const hadHits = useRef(false)
+  const replacedAt = useRef(Number.NEGATIVE_INFINITY)
+  useLayoutEffect(() => {
+    if (!hits) return
+    if (hadHits.current) replacedAt.current = performance.now()
+    hadHits.current = hits.length > 0
+  }, [hits])
+  return useStable((...hit) => {
+    if (performance.now() - replacedAt.current > REACTION_MS) onOpen(...hit)
+  })
 }
 
 const Hint = ({ icon: Icon, text, turning }: { icon: LucideIcon; text: string; turning?: boolean }) => (

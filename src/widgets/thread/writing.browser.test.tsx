@@ -9,6 +9,7 @@ import { createStore, type Store, useStore } from '../../ground/state/store.ts'
 import { guardPresses } from '../../ground/ui/controls/index.ts'
 import {
   handOnFocus,
+  happensByItself,
   Modal,
   noteMissedClick,
   notePlaceToCome,
@@ -107,6 +108,16 @@ test('a ring that comes and goes in the middle of a sentence leads its rest to n
 
 const clickField = async () => userEvent.click(await composer('Ada'))
 
+/** As on a row of the list beside it, which the dialog leaves in sight. */
+function clickBehindDialog() {
+  const page = document.createElement('div')
+  page.innerHTML = '<nav><li>Cy</li></nav><div class="modal-backdrop"></div>'
+  for (const part of page.children) part.setAttribute('style', 'position: fixed; inset: 0')
+  document.body.append(page)
+  page.lastElementChild?.dispatchEvent(new PointerEvent('pointerdown', { clientX: 9, clientY: 9, bubbles: true }))
+  page.remove()
+}
+
 test.each([
   ['a refused click', () => noteMissedClick()],
   [
@@ -115,6 +126,7 @@ test.each([
     clickField,
   ],
   ['asking for a new group', notePlaceToCome],
+  ['a click on a conversation behind a dialog', clickBehindDialog],
 ])('what is typed after %s isn’t for the conversation that is still open', async (_, act, next = async () => {}) => {
   await open()
   await clickField()
@@ -124,6 +136,14 @@ test.each([
   await userEvent.click(await composer('Ada'))
   await userEvent.keyboard('Hi{Enter}')
   expect(sent.mock.calls).toEqual([['Ada', 'Hi']])
+})
+
+test('a composer that takes the focus by itself is no deed of the person', async () => {
+  await open()
+  await userEvent.click(screen.getByRole('button', { name: 'Leave' }))
+  await pause(200)
+  ;(await composer('Ada')).focus()
+  expect(happensByItself()).toBe(true)
 })
 
 test('what is typed after a dialog isn’t for the conversation that has replaced a lost one behind it', async () => {

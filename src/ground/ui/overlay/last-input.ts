@@ -27,6 +27,8 @@ const FIELD = `input, textarea, ${COMPOSER}`
 export const BUTTON = 'a, button, label, select, summary, [role="button"], [role^="menuitem"]'
 export const OPENER = '[aria-haspopup], [aria-expanded]'
 const LEADS_ELSEWHERE = 'nav, .toast'
+const WAY_ELSEWHERE = 'nav :is(li, a, button):not([aria-current], :has([aria-current]))'
+const BACKDROP = '.modal-backdrop'
 const MODIFIERS = new Set(['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock'])
 export const RESULT_WAIT_MS = 10_000 // what happens later has another cause
 const ANSWER_MS = 100
@@ -57,11 +59,11 @@ export function onLostWords(tell: () => void): () => void {
   }
 }
 
-function note(kind: Input['kind'], on: Element): void {
+function note(kind: Input['kind'], on: Element, at = performance.now()): void {
   refusedAt = null
   missedPlaceAt = Number.NEGATIVE_INFINITY
   isTold = false
-  last = { kind, on, conversation: conversationAt(on), at: performance.now() }
+  last = { kind, on, conversation: conversationAt(on), at }
 }
 
 /** For what is asked for otherwise than by a press in the page: by a shortcut, Back or a notification. */
@@ -198,10 +200,16 @@ function isMeantForMissedPlace(place: Element | false | null): boolean {
   return isBlind && !!place && conversationAt(place) !== null
 }
 
-function onPointerDown({ target }: Event): void {
+/** A dialog leaves the ways to other conversations in sight, but a click there only closes it. */
+const closesBeforeWayElsewhere = (target: Element, { clientX, clientY }: MouseEvent) =>
+  target.matches(BACKDROP) &&
+  document.elementsFromPoint(clientX, clientY).some((behind) => behind.closest(WAY_ELSEWHERE))
+
+function onPointerDown(event: MouseEvent): void {
+  const { target } = event
   if (!(target instanceof Element)) return
-  if (target.closest(URGENT) && !target.closest(BUTTON)) {
-    noteMissedClick() // it was meant for what the ring has covered
+  if ((target.closest(URGENT) && !target.closest(BUTTON)) || closesBeforeWayElsewhere(target, event)) {
+    noteMissedClick() // it was meant for what the ring or dialog has covered
     return
   }
   const field = target.closest(FIELD)
@@ -227,7 +235,8 @@ function onFocus({ target }: Event): void {
   const wasInSurface = last.on.closest(SURFACE)
   if (isTextField(target)) {
     const isLate = isAdrift() && !comesAtOnce()
-    if (last.kind !== 'writing' || goesOnIn(target) || isLate) note('writing', target)
+    if (last.kind !== 'writing' || goesOnIn(target) || isLate)
+      note('writing', target, last.at) // nothing was done now
     else if (isAdrift()) giveUp(target)
   } else if (last.kind === 'press' && wasInSurface && !wasInSurface.contains(target)) {
     // A menu or question that is answered gives the focus back to what it was opened from: there the press counts.

@@ -42,6 +42,27 @@ test('a row stays where the hand is heading, whoever comes and goes above it, un
   expect(shown()).toEqual(['Yan', 'Zoe', 'Bea'])
 })
 
+test('after Enter, rows stay until the next one can be chosen and reached, or until one writes on', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  render(<Requests first={['Ada', 'Bea']} />)
+  const press = (key: string) => act(() => void fireEvent.keyDown(document.body, { key }))
+  const wait = (ms: number) => act(() => void vi.advanceTimersByTime(ms))
+
+  press('Enter')
+  act(() => show(['Bea', 'Ada']))
+  wait(4900)
+  expect(shown()).toEqual(['Ada', 'Bea'])
+  wait(100)
+  expect(shown()).toEqual(['Bea', 'Ada'])
+
+  press('Enter')
+  act(() => show(['Ada', 'Bea']))
+  press('H')
+  wait(1000)
+  expect(shown()).toEqual(['Ada', 'Bea'])
+})
+
 test('the last row leaves no gap, nor does one that was pressed by a key, which leads on to the next', async () => {
   render(<Requests first={['Ada', 'Bea', 'Cy']} />)
   await userEvent.click(screen.getByRole('button', { name: 'Cy' }))

@@ -2,8 +2,9 @@ import { useEffect, useRef, useState } from 'react'
 import { endAll, listen, wasPressed } from '../overlay/index.ts'
 
 const HAND_RESTS_MS = 1000 // after the last move; most clicks come sooner
+const SENT_RESTS_MS = 5000 // long enough to choose the next row, and to set out for it
 const FOCUS_RESTS_MS = 10_000 // long enough to hear a row, and to go on to another
-const HAND_INPUTS = ['pointermove', 'pointerdown', 'wheel', 'focusin', 'keydown'] as const
+const HAND_INPUTS = ['pointermove', 'pointerdown', 'wheel', 'focusin'] as const
 
 /** What stands in a gap that a row has left. */
 export const GAP = { 'data-gap': '' }
@@ -18,20 +19,37 @@ export function useMovingHand(keepsGaps = false): boolean {
   const [isMoving, setIsMoving] = useState(false)
   useEffect(() => {
     let rest: ReturnType<typeof setTimeout> | undefined
-    function noteMove(event: Event) {
-      const { type } = event
-      if (event instanceof KeyboardEvent && event.key !== 'Enter') return // it sends, and one goes on to the next row
-      setIsMoving(true)
+    let restsAt = 0
+    let hasSent = false
+    function waitUntil(moment: number) {
+      restsAt = moment
       clearTimeout(rest)
-      const isOnRow = type === 'focusin' && document.querySelector(FOCUSED_ROW)
-      rest = setTimeout(stop, isOnRow ? FOCUS_RESTS_MS : HAND_RESTS_MS)
+      rest = setTimeout(stop, moment - performance.now())
+    }
+    function holdFor(ms: number) {
+      setIsMoving(true)
+      hasSent = false
+      waitUntil(Math.max(restsAt, performance.now() + ms))
+    }
+    const noteMove = ({ type }: Event) =>
+      holdFor(type === 'focusin' && document.querySelector(FOCUSED_ROW) ? FOCUS_RESTS_MS : HAND_RESTS_MS)
+
+    /** Who has sent something goes on to the next row, or writes on. */
+    function noteKey({ key }: KeyboardEvent) {
+      if (key === 'Enter') holdFor(SENT_RESTS_MS)
+      else if (hasSent) waitUntil(Math.min(restsAt, performance.now() + HAND_RESTS_MS))
+      hasSent = key === 'Enter'
     }
     function stop() {
       if (keepsGaps && document.querySelector(GAP_UNDER_HAND)) rest = setTimeout(stop, HAND_RESTS_MS)
       else setIsMoving(false)
     }
     const forget = () => clearTimeout(rest)
-    return endAll(...HAND_INPUTS.map((type) => listen(window, type, noteMove)), forget)
+    return endAll(
+      ...HAND_INPUTS.map((type) => listen(window, type, noteMove)),
+      listen(window, 'keydown', noteKey),
+      forget,
+    )
   }, [keepsGaps])
   return isMoving
 }

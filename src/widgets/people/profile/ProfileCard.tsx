@@ -3,6 +3,7 @@ import { type ReactNode, useCallback } from 'react'
 import { useFriendsApi } from '../../../domains/friends/index.ts'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
 import { useRead } from '../../../ground/gateway/reask.ts'
+import { useMakesWay } from '../../../ground/state/covered.ts'
 import { IconButton } from '../../../ground/ui/controls/index.ts'
 import { resolveAvatarGrad, useActiveStatus } from '../../../ground/ui/identity/index.ts'
 import { Modal } from '../../../ground/ui/overlay/index.ts'
@@ -31,6 +32,7 @@ export function ProfileCard(props: ProfileCardProps) {
   const presenceKnown = useConnectionApi((api) => api.presenceLive)
   const workLines = useWorkLines(profile, fallback.communityId)
   useActiveStatus((profile ?? fallback).customStatus) // redraws when the status ends
+  useMakesWay(onClose)
 
   const card = resolveProfileCard({ profile, fallback, relationship, presenceKnown })
   const isFriend = relationship === 'friend'

@@ -3,6 +3,7 @@ import X from 'lucide-react/icons/x'
 import { type KeyboardEvent, type RefObject, useEffect, useId, useRef, useState } from 'react'
 import { MAX_CUSTOM_STATUS_LEN, normaliseCustomStatus } from '../../../../shared/custom-status.ts'
 import type { CustomStatus } from '../../../../shared/frames/index.ts'
+import { useMakesWay } from '../../../ground/state/covered.ts'
 import { Button, IconButton, StatusLine } from '../../../ground/ui/controls/index.ts'
 import { focusIfDropped, isComposing, Modal } from '../../../ground/ui/overlay/index.ts'
 import { Emoji, EmojiPicker } from '../../emoji/index.ts'
@@ -41,6 +42,7 @@ export function CustomStatusModal({ initial, onSave, onClose }: CustomStatusModa
   const field = useRef<HTMLInputElement>(null)
   const emojiButton = useRef<HTMLButtonElement>(null)
   const changed = differs(draft, draftOf(initial, Date.now()))
+  useMakesWay(onClose) // or everybody would read what is meant for one
 
   // Leaving the picker or removing the emoji takes away what had the focus.
   useEffect(() => focusIfDropped(emojiButton.current ?? field.current))
