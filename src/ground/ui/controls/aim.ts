@@ -5,6 +5,8 @@ import { ROW, watchShifts } from './shifts.ts'
 
 /** Not the rows of a conversation, whose words one selects while new ones push them up. */
 const PRESSABLE = 'a[href], button, input, label, select, summary, textarea, [role="button"], [contenteditable="true"]'
+/** For what goes only after it has faded: a hand that rests on it may have waited for what it covers. */
+export const FADED = 'data-faded'
 const REACTION_MS = 400 // nobody sees and hits something sooner
 const HOVER_MS = 100 // what a row shows on hover is there by then
 /** So soon, it may be what was pressed, filtered or scrolled. */
@@ -50,7 +52,8 @@ export function watchAim(): (press: MouseEvent) => boolean {
         isWithin('input') ||
         isWithin('wheel') ||
         (isWithin('pointerup') && !isNextRow(control, aimedRow))
-      slidAt = hasSlid && aimed && control && !isOwn ? now : Number.NEGATIVE_INFINITY
+      const isUncovered = aimed?.closest(`[${FADED}]`)
+      slidAt = hasSlid && aimed && control && !isOwn && !isUncovered ? now : Number.NEGATIVE_INFINITY
       if (!isAtRest) deeds = {} // a new aim
     }
     if (!isAtRest && hasJumped()) slidAt = Number.NEGATIVE_INFINITY

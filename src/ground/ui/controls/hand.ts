@@ -51,6 +51,10 @@ export const hasHand = (): boolean => touches || isHand
 /** Whether a program has just put the pointer where it is. */
 export const hasJumped = (): boolean => beginsWithJump && moves > 0 && moves < LEAST_MOVES
 
+/** Whether the hand set out before that moment and hasn't arrived yet. */
+export const isOnItsWaySince = (moment: number): boolean =>
+  moves >= LEAST_MOVES && movingSince <= moment && performance.now() - movedAt < PAUSE_MS
+
 export const isFinger = (): boolean => touches
 
 /** For a press: whether its target was chosen before that moment. */

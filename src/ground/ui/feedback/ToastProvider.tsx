@@ -12,10 +12,11 @@ interface Toaster {
   dismissOfAccount(): void
 }
 
-function createToaster(stack: Store<Toasts>): Toaster {
+function createToaster(stack: Store<Toasts>, clock: Clock): Toaster {
   let lastId = 0
   return {
-    show: (text, kind = 'info', options) => stack.set(withToast(stack.get(), { ...options, id: ++lastId, text, kind })),
+    show: (text, kind = 'info', options) =>
+      stack.set(withToast(stack.get(), { ...options, id: ++lastId, text, kind, shownAt: clock.monotonic() })),
     dismiss: (keys) => stack.set(withoutToasts(stack.get(), ({ key }) => key !== undefined && keys.includes(key))),
     dismissOfAccount: () => stack.set(withoutToasts(stack.get(), belongsToAccount)),
   }
@@ -26,7 +27,7 @@ const ToastContext = createContext<Toaster>({ show() {}, dismiss() {}, dismissOf
 /** Owns the page's one stack of toasts. The functions of its hooks never change, and a toast redraws only the stack. */
 export function ToastProvider({ children, clock = systemClock }: { children?: ReactNode; clock?: Clock }) {
   const stack = useOnce(() => createStore<Toasts>([]))
-  const toaster = useOnce(() => createToaster(stack))
+  const toaster = useOnce(() => createToaster(stack, clock))
   return (
     <ToastContext value={toaster}>
       {children}

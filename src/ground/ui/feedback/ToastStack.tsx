@@ -9,7 +9,15 @@ import { endsInIsolate, isolate, splitAtIsolates } from '../../../../shared/bidi
 import type { Clock } from '../../../../shared/clock.ts'
 import { useStable } from '../../state/latest.ts'
 import { type Store, useStore } from '../../state/store.ts'
-import { classNames, REPEATABLE, styleVariables, takeNoClickBehind, takeNoClickYet } from '../controls/index.ts'
+import {
+  classNames,
+  FADED,
+  isOnItsWaySince,
+  REPEATABLE,
+  styleVariables,
+  takeNoClickBehind,
+  takeNoClickYet,
+} from '../controls/index.ts'
 import { happensByItself, Layer, wasAskedFor } from '../overlay/index.ts'
 import { durationOf, FADE_MS, type Toast, type ToastKind, type Toasts, withoutToasts } from './toasts.ts'
 
@@ -62,13 +70,20 @@ function ToastCard({ toast, clock, onDone }: { toast: Toast; clock: Clock; onDon
   useLayoutEffect(() => {
     if (!wasAskedFor()) takeNoClickYet('.toasts')
     const shown = card.current
-    return () => void (shown && happensByItself() && takeNoClickBehind(shown))
+    return () => {
+      // Who has seen it fade may have waited for what it covers.
+      const isMissed = !shown?.hasAttribute(FADED) || isOnItsWaySince(performance.now() - FADE_MS)
+      if (shown && happensByItself() && isMissed) takeNoClickBehind(shown)
+    }
   }, [])
   const duration = durationOf(toast)
   const end = useStable((): void => {
     if (card.current?.matches(':active'))
       clock.after(FADE_MS, end) // its button is held down
-    else close()
+    else {
+      card.current?.setAttribute(FADED, '')
+      close()
+    }
   })
   useEffect(() => (duration > 0 ? clock.after(duration + FADE_MS, end) : undefined), [clock, duration, end])
 

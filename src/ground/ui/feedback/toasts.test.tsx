@@ -42,7 +42,7 @@ test('each kind goes in its own time; errors and very long durations stay', () =
 })
 
 test('a key shows one toast at a time, and takes down only its own', () => {
-  const { toast, dismiss } = mountToasts()
+  const { toast, dismiss, wait } = mountToasts()
   const onClose = vi.fn()
   toast('first', 'info', { key: 'a', onClose })
   toast('second', 'info', { key: 'a' })
@@ -53,6 +53,10 @@ test('a key shows one toast at a time, and takes down only its own', () => {
   toast('third', 'info', { key: 'a' })
   expect(shown()).toEqual(['other', 'plain', 'third'])
   expect(onClose).not.toHaveBeenCalled()
+
+  wait(3500) // all are fading
+  toast('fourth', 'info', { key: 'a' })
+  expect(shown()).toEqual(['fourth', 'other', 'plain'])
 })
 
 test.each([

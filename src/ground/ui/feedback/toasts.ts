@@ -22,6 +22,7 @@ export interface Toast extends ToastOptions {
   id: number
   text: string
   kind: ToastKind
+  shownAt: number
 }
 
 /** Oldest first. */
@@ -43,8 +44,10 @@ export const withoutToasts = (toasts: Toasts, goes: (toast: Toast) => boolean): 
   toasts.some(goes) ? toasts.filter((toast) => !goes(toast)) : toasts
 
 export function withToast(toasts: Toasts, added: Toast): Toasts {
-  if (added.key !== undefined && toasts.some(({ key }) => key === added.key)) return toasts
-  const all = [...toasts, added]
+  const rival = added.key === undefined ? undefined : toasts.find(({ key }) => key === added.key)
+  const isFading = rival && durationOf(rival) > 0 && added.shownAt - rival.shownAt >= durationOf(rival)
+  if (rival && !isFading) return toasts
+  const all = [...toasts.filter((toast) => toast !== rival), added]
   const evicted = all.filter(({ keep }) => !keep).slice(0, -MAX_TOASTS)
   return withoutToasts(all, (toast) => evicted.includes(toast))
 }
