@@ -1,33 +1,39 @@
 // Follows a write that has no answer of its own: it has landed when the stored value comes back holding it.
 import { useLayoutEffect, useState } from 'react'
+import type { ClientFrame, ServerFrameOf } from '../../../../shared/frames/index.ts'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
 import { useStable } from '../../../ground/state/latest.ts'
-import { useFlight } from '../../communities/index.ts'
+import { useCommunitiesApi, useFlight } from '../../communities/index.ts'
 
-/** The refusal of such a write comes as a toast, so the screen can't tell it from a lost answer. */
+/** For a refusal, whose reason comes as a toast, and for a lost answer: some servers don't say what they have refused. */
 export const FAILED =
   'That wasn’t confirmed. If a notice gave a reason, fix that first; otherwise it may still have saved — check before trying again.'
 
 export type WriteStatus = 'saved' | 'failed' | null
 
 interface ConfirmedWriteOptions<Stored, Target> {
+  frameType: ClientFrame['type']
+  /** What its refusal names. */
+  ref: string
   /** Replaced by every frame that carries it. */
   current: Stored
   send(target: Target): void
   landed(current: Stored, target: Target): boolean
   /** Runs while the controls still show the write as under way. */
   onLanded?(target: Target): void
-  onTimeout?(): void
+  /** The write was refused, or got no answer. */
+  onFailed?(): void
 }
 
 export function useConfirmedWrite<Stored, Target>(options: ConfirmedWriteOptions<Stored, Target>) {
-  const { current, send, landed, onLanded, onTimeout } = options
+  const { frameType, current, send, landed, onLanded, onFailed } = options
   const online = useConnectionApi((api) => api.authed)
+  const watchRefusals = useCommunitiesApi((api) => api.watchRefusals)
   const [saving, setSaving] = useFlight<{ before: Stored; target: Target }>(() => end('failed'))
   const [status, setStatus] = useState<WriteStatus>(null)
 
   const end = useStable((outcome: WriteStatus) => {
-    if (outcome === 'failed') onTimeout?.()
+    if (outcome === 'failed') onFailed?.()
     else if (saving) onLanded?.(saving.target)
     setSaving(null)
     setStatus(outcome)
@@ -35,8 +41,14 @@ export function useConfirmedWrite<Stored, Target>(options: ConfirmedWriteOptions
   const arrived = saving !== null && current !== saving.before && landed(current, saving.target)
   useLayoutEffect(() => void (arrived && end('saved')), [arrived, end])
 
+  const busy = saving !== null
+  const noteRefusal = useStable(({ for: refused, ref = options.ref }: ServerFrameOf<'community-error'>) => {
+    if (refused === frameType && ref === options.ref) end('failed')
+  })
+  useLayoutEffect(() => (busy ? watchRefusals(noteRefusal) : undefined), [busy, watchRefusals, noteRefusal])
+
   // Company settings never wait for a connection: they would undo a colleague's newer ones.
-  const locked = saving !== null || !online
+  const locked = busy || !online
   const start = useStable((target: Target) => {
     if (locked) return
     setStatus(null)
@@ -45,7 +57,7 @@ export function useConfirmedWrite<Stored, Target>(options: ConfirmedWriteOptions
   })
 
   return {
-    busy: saving !== null,
+    busy,
     /** Busy or offline: `start` does nothing. */
     locked,
     target: saving?.target,

@@ -74,6 +74,8 @@ export function EntitlementFields({ terms, row, name }: { terms: EntitlementTerm
   const [statutory, setStatutory] = useFollowedText(hoursText(storedStatutory(row)))
   const { input, button, leaveButton } = useFieldFocus()
   const write = useConfirmedWrite({
+    frameType: 'leave-entitlement-set',
+    ref: row.userId,
     current: row,
     send: (sent: EntitlementWrite) => setLeaveEntitlement(communityId, row.userId, year, sent.minutes, sent.statutory),
     landed: entitlementLanded,

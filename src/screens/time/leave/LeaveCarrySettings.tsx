@@ -38,12 +38,14 @@ function useCarryPolicy({ id, leaveCarry }: CommunityRecord) {
   const [capOpen, setCapOpen] = useState(stored.capMinutes !== null)
   const followCap = () => setCapOpen(stored.capMinutes !== null)
   const write = useConfirmedWrite({
+    frameType: 'leave-carry-policy-set',
+    ref: id,
     current: leaveCarry,
     // A frame without the term for extra hours leaves the stored one alone.
     send: ({ policy, change }: { policy: LeaveCarryPolicy; change: Change }) =>
       setLeaveCarryPolicy(id, { ...policy, extraExpiryMonths: change.extraExpiryMonths }),
     landed: (now, { policy }) => Boolean(now && sameLeaveCarryPolicy(now, policy)),
-    onTimeout: followCap,
+    onFailed: followCap,
   })
   useWhenChanged(stored.capMinutes, followCap)
   useWhenChanged(JSON.stringify(stored), write.clear)

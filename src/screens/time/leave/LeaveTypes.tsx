@@ -48,6 +48,8 @@ function TypeEditor({
     write.clear(),
   )
   const write = useConfirmedWrite({
+    frameType: 'leave-type-set',
+    ref: communityId,
     current: type,
     send: ({ name, deducts }: TypeDraft) => setLeaveType(communityId, name.trim(), deducts, type.id),
     landed: holds,
@@ -152,6 +154,8 @@ function NewTypeForm({ communityId, types }: TypesProps) {
   const [draft, setDraft] = useState(NEW_TYPE)
   const input = useRef<HTMLInputElement>(null)
   const write = useConfirmedWrite({
+    frameType: 'leave-type-set',
+    ref: communityId,
     current: types,
     send: ({ name, deducts }: TypeDraft & { knownIds: string[] }) => setLeaveType(communityId, name, deducts),
     landed: (now = [], { name, knownIds }) =>

@@ -70,6 +70,8 @@ function useEntitlementOf(communityId: string, userId: string, leaveYear: string
   const stored = hoursText(balance?.entitlementMinutes)
   const [hours, setHours] = useFollowedText(stored)
   const write = useConfirmedWrite({
+    frameType: 'leave-entitlement-set',
+    ref: userId,
     current: balance,
     send: (minutes: number) => setLeaveEntitlement(communityId, userId, leaveYear, minutes),
     landed: (now, minutes) => now?.entitlementMinutes === minutes,

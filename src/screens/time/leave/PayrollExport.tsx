@@ -36,6 +36,8 @@ export function PayrollExport({ community, year }: { community: CommunityRecord;
     if (saved === 'failed') setOutcome({ text: FILE_NOT_SAVED, tone: 'error' })
   }
   const ask = useConfirmedWrite({
+    frameType: 'leave-payroll-req',
+    ref: community.id,
     current: payroll,
     send(leaveYear: string) {
       setOutcome(null)
@@ -43,7 +45,7 @@ export function PayrollExport({ community, year }: { community: CommunityRecord;
     },
     landed: (answer, leaveYear) => answer?.leaveYear === leaveYear,
     onLanded: () => void (payroll && save(payroll)),
-    onTimeout: () => setOutcome({ text: 'The export didn’t arrive. Try again.', tone: 'error' }),
+    onFailed: () => setOutcome({ text: 'The export didn’t arrive. Try again.', tone: 'error' }),
   })
 
   function status(): Line | null {

@@ -14,6 +14,8 @@ export function PlanAheadField({ community }: { community: CommunityRecord }) {
   const horizon = community.scheduleHorizonDays ?? SCHEDULE_HORIZON_DEFAULT_DAYS
   const [text, setText] = useFollowedText(String(horizon))
   const write = useConfirmedWrite({
+    frameType: 'community-schedule-policy-set',
+    ref: community.id,
     current: horizon,
     send: (days: number) => setSchedulePolicy(community.id, days),
     landed: Object.is,

@@ -12,6 +12,9 @@ import { SetButton } from './SetButton.tsx'
 import { WriteLine } from './WriteLine.tsx'
 
 interface AllowanceFieldProps<Stored> {
+  frameType: 'sick-allowance-set' | 'sick-allowance-default-set'
+  /** Whose allowance it is: the member's, or the community's. */
+  ownerId: string
   caption: string
   placeholder: string
   /** The button's text for an emptied field. */
@@ -26,12 +29,14 @@ interface AllowanceFieldProps<Stored> {
 }
 
 function AllowanceField<Stored>(props: AllowanceFieldProps<Stored>) {
-  const { caption, placeholder, removal, hint, stored, ownOf, inherited, send } = props
+  const { frameType, ownerId, caption, placeholder, removal, hint, stored, ownOf, inherited, send } = props
   const own = ownOf(stored)
   const shown = hoursText(own ?? inherited)
   const [text, setText] = useFollowedText(shown)
   const { input, button, leaveButton } = useFieldFocus()
   const write = useConfirmedWrite({
+    frameType,
+    ref: ownerId,
     current: stored,
     send,
     landed: (now, minutes) => ownOf(now) === minutes,
@@ -91,6 +96,8 @@ export function SickDefaultField({ communityId, year }: YearProps) {
   const setSickAllowanceDefault = useTimeApi((api) => api.setSickAllowanceDefault)
   return (
     <AllowanceField
+      frameType="sick-allowance-default-set"
+      ownerId={communityId}
       caption={`Sick allowance for ${year} (default)`}
       placeholder="Not set"
       removal="Remove"
@@ -114,6 +121,8 @@ export function MemberAllowanceField({
   const setSickAllowance = useTimeApi((api) => api.setSickAllowance)
   return (
     <AllowanceField
+      frameType="sick-allowance-set"
+      ownerId={row.userId}
       caption={`${isolate(name)}’s own sick allowance for ${year}`}
       placeholder="Default"
       removal="Use default"

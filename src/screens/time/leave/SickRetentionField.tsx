@@ -46,6 +46,8 @@ export function SickRetentionField({ community }: { community: CommunityRecord }
   const [chosen, setChosen] = useFollowedText(String(stored))
   const flight = useInFlight('sick-retention-set', community.id)
   const write = useConfirmedWrite({
+    frameType: 'sick-retention-set',
+    ref: community.id,
     current: stored,
     send(years: number) {
       flight.start()
@@ -54,7 +56,6 @@ export function SickRetentionField({ community }: { community: CommunityRecord }
     landed: Object.is,
     onLanded: flight.settle,
   })
-  if (write.busy && flight.error) write.drop()
   useWhenChanged(stored, write.clear)
 
   const [years, confirm] = [Number(chosen), useConfirm()]

@@ -68,7 +68,7 @@ test('a cap is plain hours up to 2000, and a stored term that is no whole year s
   expect(extraExpiryOptions(18).slice(0, 3)).toEqual([12, 18, 24])
 })
 
-test('an entitlement is saved only when its figure comes back, and a lost answer keeps what was typed', async () => {
+test('an entitlement is saved only when its figure comes back, and a refusal or a lost answer keeps what was typed', async () => {
   const { hear, takeWrites } = show({ leaveSetupList: true }, list())
   type('Ann’s leave for 2026, in hours', '7,5')
   await press('Set')
@@ -78,6 +78,15 @@ test('an entitlement is saved only when its figure comes back, and a lost answer
   expect(screen.queryByText('Saved.')).toBeNull()
   waitInVain()
   screen.getByText(FAILED)
+
+  await press('Set')
+  const refuse = (ref: string) =>
+    hear({ type: 'community-error', error: 'Not now.', for: 'leave-entitlement-set', ref })
+  refuse('bob')
+  expect(buttonNamed('Saving…')).not.toBeNull()
+  refuse(userId)
+  screen.getByText(FAILED)
+  expect(screen.getByDisplayValue<HTMLInputElement>('7,5').readOnly).toBe(false)
 
   buttonNamed('Set')?.focus()
   await press('Set')
