@@ -76,7 +76,12 @@ export function createJoining(context: CallContext, lifecycle: Lifecycle) {
     },
 
     joinEventRoom(communityId: string, eventId: string, roomId: string) {
-      if (roomId && !isOpenOn(roomId)) beginCall({ kind: 'event', communityId, eventId }, roomId, { minimized: true })
+      if (!roomId || isOpenOn(roomId)) return
+      const { binding } = get()
+      // The same meeting goes on in another room, where whoever is muted must not be heard.
+      const isRejoin = binding.kind === 'event' && binding.eventId === eventId
+      const micOn = isRejoin ? line.switches().micOn : true
+      beginCall({ kind: 'event', communityId, eventId }, roomId, { micOn, minimized: true })
     },
   }
 }

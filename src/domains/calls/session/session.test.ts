@@ -205,6 +205,14 @@ test.each([
   expect([s.sent(), s.get().room === roomId, s.line.enter.mock.calls.length]).toEqual([frames, inTheirs, 1])
 })
 
+test('whoever is muted in a meeting stays so as they follow it to another room, and is heard in the next meeting', async () => {
+  const s = await setUp()
+  s.joinEventRoom('yard', 'sync', 'r1')
+  s.joinEventRoom('yard', 'sync', 'r2')
+  s.joinEventRoom('yard', 'lunch', 'r3')
+  expect(s.line.enter.mock.calls.map(([{ micOn }]) => micOn)).toEqual([true, false, true])
+})
+
 test('a channel that is gone by the time of its join opens no microphone', async () => {
   const s = await setUp()
   if (dock) s.joinVoiceChannel(yard, dock)
