@@ -2,6 +2,7 @@ import MicOff from 'lucide-react/icons/mic-off'
 import { type CallEngine, type CallState, callStageProps, callUnreadCount } from '../domains/calls/index.ts'
 import { useDmsApi } from '../domains/dms/index.ts'
 import { useGroupsApi } from '../domains/groups/index.ts'
+import { useLasting } from '../ground/state/lasting.ts'
 import { useSelected } from '../ground/state/source.ts'
 import { useStore } from '../ground/state/store.ts'
 import { Banner, classNames } from '../ground/ui/controls/index.ts'
@@ -13,6 +14,8 @@ import { BannerStrip } from './shell/BannerStrip.tsx'
 import { ControlBanner } from './shell/RemoteControl.tsx'
 import { useControlLabels } from './use-call-wiring.ts'
 import type { Root } from './use-root.ts'
+
+const CONNECTION_GRACE_MS = 3000
 
 /** Stays mounted while the call is minimised, so that its media keeps flowing. */
 export function CallArea({ root }: { root: Root }) {
@@ -86,9 +89,11 @@ function Stage({ root, engine }: EngineProps) {
   )
 }
 
+/** Most calls connect at once. A banner that comes and goes would move the call under the hand. */
 function SignalingBanner({ status, serverUrl }: { status: CallState['connStatus']; serverUrl: string }) {
-  if (status === 'connected') return null
-  if (status === 'connecting') return <Banner tone="warn">Connecting to signaling server ({serverUrl})…</Banner>
+  const isSlow = useLasting(status === 'connecting', CONNECTION_GRACE_MS)
+  if (status === 'connected' || (status === 'connecting' && !isSlow)) return null
+  if (isSlow) return <Banner tone="warn">Connecting to signaling server ({serverUrl})…</Banner>
   return <Banner tone="error">Can't reach signaling server at {serverUrl}. Is it running and reachable?</Banner>
 }
 

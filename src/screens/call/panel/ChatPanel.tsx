@@ -9,6 +9,7 @@ import { pick, useSelected } from '../../../ground/state/source.ts'
 import { useStore } from '../../../ground/state/store.ts'
 import { classNames } from '../../../ground/ui/controls/index.ts'
 import { useToast } from '../../../ground/ui/feedback/index.ts'
+import { useTypeToFocus } from '../../../ground/ui/overlay/index.ts'
 import { EmptyState } from '../../../ground/ui/panes/index.ts'
 import { MessageComposer } from '../../../widgets/composer/index.ts'
 import { Emoji } from '../../../widgets/emoji/index.ts'
@@ -126,14 +127,18 @@ function RoomComposer() {
   const { engine, draft } = useCallView()
   const { sendChat, sendTyping } = engine.room.chat.get()
   const hasNewReader = useNewReader()
+  const rootRef = useRef<HTMLDivElement>(null)
+  const focusRef = useRef<() => void>(null)
+  useTypeToFocus({ rootRef, focusComposer: () => focusRef.current?.() })
   function send() {
     if (hasNewReader()) return
     const text = draft.get().trim()
     if (text && sendChat(text)) draft.set('')
   }
   return (
-    <div className="group-composer">
+    <div ref={rootRef} className="group-composer">
       <MessageComposer
+        focusRef={focusRef}
         value={useStore(draft)}
         placeholder="Message the room"
         maxLength={MAX_TEXT_LEN}
