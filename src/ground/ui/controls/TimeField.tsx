@@ -31,12 +31,6 @@ function makeRoom(field: HTMLInputElement, isUntouched: boolean): void {
   else field.setSelectionRange(caret + next, caret + next + 1)
 }
 
-/** "09:" with the caret in its minutes: two digits typed there are meant for that hour. */
-function hourAtCaret({ value, selectionStart: caret, selectionEnd }: HTMLInputElement): string {
-  const isInMinutes = caret === selectionEnd && (caret === 3 || caret === 4)
-  return isInMinutes ? value.slice(0, 3) : ''
-}
-
 interface TimeFieldProps extends Omit<ComponentProps<typeof Field>, 'type' | 'value' | 'onChange'> {
   /** "HH:MM", or empty. */
   value: string
@@ -47,34 +41,25 @@ interface TimeFieldProps extends Omit<ComponentProps<typeof Field>, 'type' | 'va
 /** A time of day on a 24-hour clock, as every text shows it. The browser's own field follows the system's clock. */
 export function TimeField({ value, onTime, ...field }: TimeFieldProps) {
   const [typed, setTyped] = useState<string | null>(null)
-  const [hour, setHour] = useState('') // as `hourAtCaret` gave it for the first digit, until a whole time is typed
-  const meant = timeIn(typed?.length === 2 ? hour + typed : (typed ?? ''))
+  // Two digits are an hour, or the minutes of the old one if no clock has such an hour.
+  const meant = typed === null ? value : timeIn(typed) || timeIn(value.slice(0, 3) + typed)
 
   function type(text: string) {
     setTyped(text)
-    if (!WHOLE_TIME.test(text)) return
-    setHour('')
-    if (timeIn(text)) onTime(timeIn(text))
-  }
-  function forget() {
-    setTyped(null)
-    setHour('')
+    if (WHOLE_TIME.test(text) && timeIn(text)) onTime(timeIn(text))
   }
   function settle() {
-    forget()
-    if (typed !== null && meant !== value) onTime(meant)
+    setTyped(null)
+    if (meant !== value) onTime(meant)
   }
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
     field.onKeyDown?.(event)
-    if (/^\d$/.test(event.key)) {
-      if (typed === null) setHour(hourAtCaret(event.currentTarget))
-      makeRoom(event.currentTarget, typed === null)
-    }
+    if (/^\d$/.test(event.key)) makeRoom(event.currentTarget, typed === null)
     const step = STEPS[event.key]
     if (event.key === 'Enter') settle() // the form that it sends reads the time at once
     if (!step) return
     event.preventDefault()
-    forget()
+    setTyped(null)
     onTime(stepped(meant || value, step))
   }
 

@@ -140,11 +140,9 @@ test.each([
   ['25:00', [], ''],
   ['{ArrowUp}{ArrowUp}{ArrowDown}', ['08:15', '08:30', '08:15'], '08:15'],
   ['{Backspace}{Backspace}30', ['08:30'], '08:30'],
+  ['{ArrowLeft}{ArrowLeft}14', [], '14:00'],
   ['{ArrowLeft}{ArrowLeft}45', [], '08:45'],
-  ['{ArrowLeft}15{ArrowUp}', ['08:30'], '08:30'],
-  ['{ArrowLeft}9', [], '09:00'],
-  ['{ArrowLeft}1430{Backspace}{Backspace}', ['14:30'], '14:00'],
-  ['{ArrowLeft}15{Enter}{Control>}a{/Control}{Delete}10', ['08:15'], '10:00'],
+  ['30{ArrowUp}', ['08:45'], '08:45'],
 ])('a click and "%s" over 08:05 gives %j, and %s once the field is left', async (keys, whileTyping, left) => {
   const onTime = vi.fn<(time: string) => void>()
   render(<StartField onTime={onTime} />)
