@@ -14,7 +14,7 @@ export { endAll, happenedInside, listen } from './events.ts'
 export { FocusKeeper } from './FocusKeeper.tsx'
 export { focusIfDropped, focusUnlessWriting, giveFocusBack } from './focus.ts'
 export { handOnFocus } from './focus-heirs.ts'
-export { isComposing, isTextEntry, isTextField, letterOf } from './keys.ts'
+export { isComposing, isTextEntry, isTextField, letterOf, typesText } from './keys.ts'
 export { Layer } from './Layer.tsx'
 export {
   conversationMark,

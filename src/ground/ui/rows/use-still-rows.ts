@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { endAll, listen, wasPressed } from '../overlay/index.ts'
+import { endAll, listen, typesText, wasPressed } from '../overlay/index.ts'
 
 const HAND_RESTS_MS = 1000 // after the last move; most clicks come sooner
 const SENT_RESTS_MS = 5000 // long enough to choose the next row, and to set out for it
@@ -19,26 +19,27 @@ export function useMovingHand(keepsGaps = false): boolean {
   const [isMoving, setIsMoving] = useState(false)
   useEffect(() => {
     let rest: ReturnType<typeof setTimeout> | undefined
-    let restsAt = 0
-    let hasSent = false
-    function waitUntil(moment: number) {
-      restsAt = moment
+    let [handRestsAt, readerRestsAt] = [0, 0]
+    function wait() {
       clearTimeout(rest)
-      rest = setTimeout(stop, moment - performance.now())
+      rest = setTimeout(stop, Math.max(handRestsAt, readerRestsAt) - performance.now())
     }
-    function holdFor(ms: number) {
+    function noteMove({ type }: Event) {
+      const ms = type === 'focusin' && document.querySelector(FOCUSED_ROW) ? FOCUS_RESTS_MS : HAND_RESTS_MS
+      handRestsAt = Math.max(handRestsAt, performance.now() + ms)
       setIsMoving(true)
-      hasSent = false
-      waitUntil(Math.max(restsAt, performance.now() + ms))
+      wait()
     }
-    const noteMove = ({ type }: Event) =>
-      holdFor(type === 'focusin' && document.querySelector(FOCUSED_ROW) ? FOCUS_RESTS_MS : HAND_RESTS_MS)
 
     /** Who has sent something goes on to the next row, or writes on. */
-    function noteKey({ key }: KeyboardEvent) {
-      if (key === 'Enter') holdFor(SENT_RESTS_MS)
-      else if (hasSent) waitUntil(Math.min(restsAt, performance.now() + HAND_RESTS_MS))
-      hasSent = key === 'Enter'
+    function noteKey(event: KeyboardEvent) {
+      const now = performance.now()
+      if (event.key === 'Enter') {
+        readerRestsAt = now + SENT_RESTS_MS
+        setIsMoving(true)
+      } else if (readerRestsAt > now && (typesText(event) || event.isComposing)) readerRestsAt = now
+      else return
+      wait()
     }
     function stop() {
       if (keepsGaps && document.querySelector(GAP_UNDER_HAND)) rest = setTimeout(stop, HAND_RESTS_MS)
