@@ -4,8 +4,9 @@ import { isRepeatable } from './repeatable.ts'
 import { ROW, watchShifts } from './shifts.ts'
 
 /** Not the rows of a conversation, whose words one selects while new ones push them up. */
-const PRESSABLE = 'a[href], button, input, label, select, summary, textarea, [role="button"], [contenteditable="true"]'
-/** For what goes only after it has faded: a hand that rests on it may have waited for what it covers. */
+export const PRESSABLE =
+  'a[href], button, input, label, select, summary, textarea, [role="button"], [contenteditable="true"]'
+/** For what goes only after it has faded: a hand that isn't on its way to it may have waited for a control that it covers. */
 export const FADED = 'data-faded'
 const REACTION_MS = 400 // nobody sees and hits something sooner
 const HOVER_MS = 100 // what a row shows on hover is there by then

@@ -1,6 +1,6 @@
 // One press acts once. The rule stands at the page's root, so that no button has to remember it.
 
-import { watchAim } from './aim.ts'
+import { FADED, PRESSABLE, watchAim } from './aim.ts'
 import { followHand, isFinger, wasAimedBefore } from './hand.ts'
 import { isRepeatable } from './repeatable.ts'
 import { holds } from './shifts.ts'
@@ -40,7 +40,7 @@ interface Gone {
 
 let gone: readonly Gone[] = []
 
-/** For what is about to go by itself: a hand on its way to it would press what lies behind. */
+/** For what is about to go or move by itself: a hand on its way to it would press what lies behind. */
 export function takeNoClickBehind(element: Element): void {
   const now = performance.now()
   const area = element.getBoundingClientRect()
@@ -48,9 +48,12 @@ export function takeNoClickBehind(element: Element): void {
 }
 
 /** What the hand was on its way to. */
-function goneFrom({ clientX, clientY }: MouseEvent): Element | undefined {
-  const isMissed = ({ area, since }: Gone) =>
-    performance.now() - since < REAIM_MS && wasAimedBefore(since) && holds(area, clientX, clientY)
+function goneFrom({ clientX, clientY, target }: MouseEvent): Element | undefined {
+  if (!(target instanceof Element)) return undefined
+  const isMeant = (element: Element) =>
+    element.contains(target) || (element.hasAttribute(FADED) && target.closest(PRESSABLE) !== null)
+  const isMissed = ({ element, area, since }: Gone) =>
+    performance.now() - since < REAIM_MS && wasAimedBefore(since) && holds(area, clientX, clientY) && !isMeant(element)
   return gone.find(isMissed)?.element
 }
 

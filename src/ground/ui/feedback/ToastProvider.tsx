@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext } from 'react'
 import { type Clock, systemClock } from '../../../../shared/clock.ts'
 import { createStore, type Store, useOnce } from '../../state/store.ts'
-import { ToastStack } from './ToastStack.tsx'
+import { noteToastsMove, ToastStack } from './ToastStack.tsx'
 import { belongsToAccount, type ToastKind, type ToastOptions, type Toasts, withoutToasts, withToast } from './toasts.ts'
 
 export type ShowToast = (text: string, kind?: ToastKind, options?: ToastOptions) => void
@@ -15,8 +15,10 @@ interface Toaster {
 function createToaster(stack: Store<Toasts>, clock: Clock): Toaster {
   let lastId = 0
   return {
-    show: (text, kind = 'info', options) =>
-      stack.set(withToast(stack.get(), { ...options, id: ++lastId, text, kind, shownAt: clock.monotonic() })),
+    show(text, kind = 'info', options) {
+      noteToastsMove()
+      stack.set(withToast(stack.get(), { ...options, id: ++lastId, text, kind, shownAt: clock.monotonic() }))
+    },
     dismiss: (keys) => stack.set(withoutToasts(stack.get(), ({ key }) => key !== undefined && keys.includes(key))),
     dismissOfAccount: () => stack.set(withoutToasts(stack.get(), belongsToAccount)),
   }

@@ -33,6 +33,9 @@ const CROWDED_FROM = 3
 
 const isAlert = ({ kind }: Toast) => kind === 'warn' || kind === 'error'
 
+/** For a new toast, which pushes the others up: a hand on its way to one of them would press what lies behind. */
+export const noteToastsMove = (): void => document.querySelectorAll('.toast').forEach(takeNoClickBehind)
+
 /** Clicking a toast away leaves the caret where the person is writing. */
 const keepFocus = (event: MouseEvent) => event.preventDefault()
 
@@ -70,18 +73,14 @@ function ToastCard({ toast, clock, onDone }: { toast: Toast; clock: Clock; onDon
   useLayoutEffect(() => {
     if (!wasAskedFor()) takeNoClickYet('.toasts')
     const shown = card.current
-    return () => {
-      // Who has seen it fade may have waited for what it covers.
-      const isMissed = !shown?.hasAttribute(FADED) || isOnItsWaySince(performance.now() - FADE_MS)
-      if (shown && happensByItself() && isMissed) takeNoClickBehind(shown)
-    }
+    return () => void (shown && happensByItself() && takeNoClickBehind(shown))
   }, [])
   const duration = durationOf(toast)
   const end = useStable((): void => {
     if (card.current?.matches(':active'))
       clock.after(FADE_MS, end) // its button is held down
     else {
-      card.current?.setAttribute(FADED, '')
+      if (!isOnItsWaySince(performance.now() - FADE_MS)) card.current?.setAttribute(FADED, '')
       close()
     }
   })

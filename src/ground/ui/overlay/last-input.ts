@@ -200,6 +200,12 @@ function isMeantForMissedPlace(place: Element | false | null): boolean {
   return isBlind && !!place && conversationAt(place) !== null
 }
 
+/** Whoever has closes a dialog to go on with it. */
+const hasBegunMessage = () =>
+  [...document.querySelectorAll(`${CONVERSATION} ${COMPOSER}`)].some(
+    (field) => field.checkVisibility() && field.textContent !== '',
+  )
+
 /** A dialog leaves the ways to other conversations in sight, but a click there only closes it. */
 const closesBeforeWayElsewhere = (target: Element, { clientX, clientY }: MouseEvent) =>
   target.matches(BACKDROP) &&
@@ -208,8 +214,13 @@ const closesBeforeWayElsewhere = (target: Element, { clientX, clientY }: MouseEv
 function onPointerDown(event: MouseEvent): void {
   const { target } = event
   if (!(target instanceof Element)) return
-  if ((target.closest(URGENT) && !target.closest(BUTTON)) || closesBeforeWayElsewhere(target, event)) {
-    noteMissedClick() // it was meant for what the ring or dialog has covered
+  if (target.closest(URGENT) && !target.closest(BUTTON)) {
+    noteMissedClick() // it was meant for what the ring has covered
+    return
+  }
+  if (closesBeforeWayElsewhere(target, event) && !hasBegunMessage()) {
+    noteMissedClick()
+    forgetAfter(READ_MS)
     return
   }
   const field = target.closest(FIELD)
