@@ -92,8 +92,8 @@ function Stage({ root, engine }: EngineProps) {
 /** Most calls connect at once. A banner that comes and goes would move the call under the hand. */
 function SignalingBanner({ status, serverUrl }: { status: CallState['connStatus']; serverUrl: string }) {
   const isSlow = useLasting(status === 'connecting', CONNECTION_GRACE_MS)
-  if (status === 'connected' || (status === 'connecting' && !isSlow)) return null
   if (isSlow) return <Banner tone="warn">Connecting to signaling server ({serverUrl})…</Banner>
+  if (status !== 'disconnected') return null
   return <Banner tone="error">Can't reach signaling server at {serverUrl}. Is it running and reachable?</Banner>
 }
 

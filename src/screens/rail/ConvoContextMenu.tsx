@@ -16,7 +16,7 @@ interface ConvoContextMenuProps extends Pick<PopoverProps, 'anchor' | 'onClose'>
 }
 
 export function ConvoContextMenu(props: ConvoContextMenuProps) {
-  const { target, onMarkRead, onCloseConvo, children, hasUnread, ...popover } = props
+  const { target, hasUnread, onMarkRead, onCloseConvo, children, ...popover } = props
   const [offersRead] = useState(hasUnread) // a message that arrives now moves no entry
   return (
     <ContextMenu {...popover} aria-label={`Options for ${target.name}`}>

@@ -1,9 +1,8 @@
 import { useEffect, useRef } from 'react'
 import { remoteControlActive } from '../../domains/calls/index.ts'
 import { useStable } from '../../ground/state/latest.ts'
+import { REACTION_MS } from '../../ground/ui/controls/index.ts'
 import { closeAllPopovers, endAll, isComposing, listen } from '../../ground/ui/overlay/index.ts'
-
-const REACTION_MS = 400
 
 type Direction = 1 | -1
 

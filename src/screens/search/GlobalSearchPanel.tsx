@@ -9,7 +9,7 @@ import { useSearchApi } from '../../domains/search/index.ts'
 import { useCoversConversation } from '../../ground/state/covered.ts'
 import { useStable } from '../../ground/state/latest.ts'
 import { pick } from '../../ground/state/source.ts'
-import { classNames, Field, StatusLine } from '../../ground/ui/controls/index.ts'
+import { classNames, Field, REACTION_MS, StatusLine } from '../../ground/ui/controls/index.ts'
 import { Modal } from '../../ground/ui/overlay/index.ts'
 import styles from './GlobalSearchPanel.module.css'
 import { HitList, type OnOpenHit } from './HitList.tsx'
@@ -17,7 +17,6 @@ import { INVITATION, KEEP_TYPING, SEARCHING, searchDoneNote, statusLine, UNREACH
 import { useSearchBox } from './use-search-box.ts'
 
 const TITLE = 'Search all messages'
-const REACTION_MS = 400 // nobody sees and hits something sooner
 
 interface GlobalSearchPanelProps {
   selfId: string

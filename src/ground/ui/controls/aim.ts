@@ -8,7 +8,8 @@ export const PRESSABLE =
   'a[href], button, input, label, select, summary, textarea, [role="button"], [contenteditable="true"]'
 /** For what goes only after it has faded: a hand that isn't on its way to it may have waited for a control that it covers. */
 export const FADED = 'data-faded'
-const REACTION_MS = 400 // nobody sees and hits something sooner
+/** Nobody sees and hits something sooner. */
+export const REACTION_MS = 400
 const HOVER_MS = 100 // what a row shows on hover is there by then
 /** So soon, it may be what was pressed, filtered or scrolled. */
 const OWN_MS = { pointerup: 300, keydown: 1000, input: 1000, wheel: 400 }

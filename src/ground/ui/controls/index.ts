@@ -1,4 +1,4 @@
-export { FADED } from './aim.ts'
+export { FADED, REACTION_MS } from './aim.ts'
 export { Banner } from './Banner.tsx'
 export { Button, type ButtonVariant } from './Button.tsx'
 export { ChoiceCards } from './ChoiceCards.tsx'
