@@ -2,6 +2,7 @@ import { type PointerEvent, type RefObject, type SyntheticEvent, useEffect, useR
 import { holdRemoteControl } from '../../../domains/calls/index.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import { useOnce } from '../../../ground/state/store.ts'
+import { isOwnDeed, REACTION_MS, wasAimedJustBefore } from '../../../ground/ui/controls/index.ts'
 import { endAll, listen, noteWriting, useBackLayer } from '../../../ground/ui/overlay/index.ts'
 import styles from './Control.module.css'
 import { picturePoint } from './picture-point.ts'
@@ -19,6 +20,23 @@ interface ControlSurfaceProps {
 
 const keepFromTile = (event: SyntheticEvent) => event.stopPropagation()
 
+/** Tells whether a press may have been aimed at another part of the picture, which moves as people join and leave. */
+function useJumps(layer: RefObject<HTMLElement | null>): () => boolean {
+  const jumpedAt = useRef(Number.NEGATIVE_INFINITY)
+  useEffect(() => {
+    const placeNow = () => JSON.stringify(layer.current?.getBoundingClientRect())
+    let place = placeNow()
+    let frame = requestAnimationFrame(function look() {
+      const before = place
+      place = placeNow()
+      if (place !== before && !isOwnDeed()) jumpedAt.current = performance.now()
+      frame = requestAnimationFrame(look)
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [layer])
+  return () => performance.now() - jumpedAt.current < REACTION_MS || wasAimedJustBefore(jumpedAt.current)
+}
+
 /** Lies over a shared picture, directly inside its tile, and sends the pointer and the keys to the other machine. */
 export function ControlSurface({ videoRef, onFrame, onRelease, active = true }: ControlSurfaceProps) {
   const layer = useRef<HTMLDivElement>(null)
@@ -35,30 +53,41 @@ export function ControlSurface({ videoRef, onFrame, onRelease, active = true }: 
   const pointer = useOnce(() => createRemotePointer(send))
   // If control ends in mid-sentence, the rest of it must not become a message.
   const onForward = () => layer.current && noteWriting(layer.current)
-  const keyboard = useOnce(() => createRemoteKeyboard({ send, tile, onForward, onEscape }))
+  /** What is typed after a click that missed is meant for what it would have hit. */
+  const hasMissed = useRef(false)
+  const isHeld = () => hasMissed.current
+  const keyboard = useOnce(() => createRemoteKeyboard({ send, tile, isHeld, onForward, onEscape }))
   const onKeyDown = useStable((event: KeyboardEvent) => active && keyboard.keyDown(event))
+  const hasJustJumped = useJumps(layer)
+  /** The press under way sends nothing, also when the pointer moves before it is let go. */
+  const isRefused = useRef(false)
+  const onPress = useStable((event: Event) => {
+    keyboard.notePointerPress(event)
+    isRefused.current = event.target === layer.current // until it arrives there: the page may refuse it too
+    hasMissed.current = false
+  })
 
   useEffect(
     () =>
       endAll(
-        listen(window, 'pointerdown', keyboard.notePointerPress, true),
+        listen(window, 'pointerdown', onPress, true),
         listen(window, 'keydown', onKeyDown, true),
         listen(window, 'keyup', keyboard.keyUp, true),
         listen(window, 'blur', releaseAll),
         pointer.cancelMove,
       ),
-    [keyboard, pointer, onKeyDown, releaseAll],
+    [keyboard, pointer, onPress, onKeyDown, releaseAll],
   )
   useEffect(() => (active ? endAll(holdRemoteControl(), releaseAll) : undefined), [active, releaseAll])
   useBackLayer(active, 'block', null)
 
   const pointOf = (event: PointerEvent) => picturePoint(videoRef.current, event)
-  /** That press only closes the popover, also when the pointer moves before it is let go. */
-  const dismissing = useRef(false)
 
   function onPointerDown(event: PointerEvent) {
-    dismissing.current = document.querySelector(POPOVER) !== null
-    if (dismissing.current) return
+    const onlyDismisses = document.querySelector(POPOVER) !== null
+    hasMissed.current = !onlyDismisses && hasJustJumped()
+    isRefused.current = onlyDismisses || hasMissed.current
+    if (isRefused.current) return
     const focused = document.activeElement
     if (focused instanceof HTMLElement && !tile()?.contains(focused)) focused.blur()
     const point = pointOf(event)
@@ -68,8 +97,8 @@ export function ControlSurface({ videoRef, onFrame, onRelease, active = true }: 
   }
 
   function onPointerMove(event: PointerEvent) {
-    if (event.buttons === 0) dismissing.current = false
-    pointer.move(pointOf(event), dismissing.current ? 0 : event.buttons)
+    if (event.buttons === 0) isRefused.current = false
+    pointer.move(pointOf(event), isRefused.current ? 0 : event.buttons)
   }
 
   return (
