@@ -7,6 +7,7 @@ import { loadCallPrefs } from '../../ground/prefs/index.ts'
 import { ToastProvider } from '../../ground/ui/feedback/index.ts'
 import { CallScreen } from './CallScreen.tsx'
 import { playCall } from './test-call.ts'
+import { createCallView } from './view.ts'
 
 async function open(width = 900) {
   await page.viewport(1000, 700)
@@ -53,6 +54,22 @@ test('a member’s sound goes on through a pin and while minimised, when only th
   expect(inTile('Cy', 'audio')?.srcObject).toBe(playing)
   const withPicture = [...document.querySelectorAll('video')].filter(({ srcObject }) => srcObject)
   expect(withPicture.map((video) => video.closest('aside')?.ariaLabel)).toEqual(['Mini call view'])
+})
+
+test('a screen that one controls gives the stage back, unless another view was chosen meanwhile', async () => {
+  const { arrangement, pin, pinMeanwhile, setLayout } = createCallView((await open()).sources)
+  const endFirst = pinMeanwhile('Cy')
+  expect(arrangement.get()).toMatchObject({ layout: 'speaker', pinned: 'Cy' })
+  endFirst()
+  expect(arrangement.get()).toMatchObject({ layout: 'grid', pinned: null })
+
+  pin('Bea')
+  pinMeanwhile('Cy')()
+  expect(arrangement.get()).toMatchObject({ layout: 'speaker', pinned: 'Bea' })
+  const endLast = pinMeanwhile('Cy')
+  setLayout('grid')
+  endLast()
+  expect(arrangement.get()).toMatchObject({ layout: 'grid', pinned: 'Cy' })
 })
 
 test('the mini view goes to whoever speaks', async () => {

@@ -67,6 +67,16 @@ export function createCallView(sources: CallSources) {
     draft,
     setLayout: (layout: Arrangement['layout']) => arrange({ layout }),
     pin: (pinned: string | null) => arrange({ pinned, layout: 'speaker' }),
+    /** Until the returned function puts back what was there, unless the person has chosen another view meanwhile. */
+    pinMeanwhile(tileId: string) {
+      const { layout, pinned } = arrangement.get()
+      arrange({ pinned: tileId, layout: 'speaker' })
+      return () => {
+        const now = arrangement.get()
+        const isUnchanged = now.layout === 'speaker' && (now.pinned ?? tileId) === tileId // its pin may have ended with it
+        if (isUnchanged) arrangement.set(pruned({ ...now, layout, pinned }, tiles.get()))
+      }
+    },
     toggleVideo: (tileId: string) => arrangement.update((now) => withVideoToggled(now, tileId)),
     setOutputVolume(volume: number) {
       outputVolume.set(volume)

@@ -11,14 +11,7 @@ export { Mark } from './Mark.tsx'
 export { isOwnDeed } from './own-deeds.ts'
 export { type HistoryStep, type OwnHistory, ownHistoryAt, registerOwnHistory } from './own-history.ts'
 export { savedBy, saverAt } from './own-save.ts'
-export {
-  guardPresses,
-  takeNoClickBehind,
-  takeNoClickYet,
-  takeNoPressYet,
-  UNREAD_MS,
-  wasAimedJustBefore,
-} from './press-guard.ts'
+export { guardPresses, takeNoClickBehind, takeNoClickYet, takeNoPressYet, UNREAD_MS } from './press-guard.ts'
 export { RadioButtons } from './RadioButtons.tsx'
 export { hasCommandModifier, nextRadioIndex, rovingRadioKeyDown } from './radio-keys.ts'
 export { REPEATABLE } from './repeatable.ts'

@@ -26,10 +26,6 @@ export function takeNoPressYet(control: Element): void {
 const REAIM_MS = 1000 // until the hand has stopped, or means what is there now
 const unseen = new Map<string | Element, number>()
 
-/** For a press: whether it was meant for what was there until that moment, not long ago. */
-export const wasAimedJustBefore = (moment: number): boolean =>
-  performance.now() - moment < REAIM_MS && wasAimedBefore(moment)
-
 /** For what has appeared or moved there by itself: a hand on its way was aiming at what was there before. */
 export function takeNoClickYet(place: string | Element): void {
   for (const [old, since] of unseen) if (performance.now() - since > REAIM_MS) unseen.delete(old)
@@ -57,13 +53,14 @@ function goneFrom({ clientX, clientY, target }: MouseEvent): Element | undefined
   const isMeant = (element: Element) =>
     element.contains(target) || (element.hasAttribute(FADED) && target.closest(PRESSABLE) !== null)
   const isMissed = ({ element, area, since }: Gone) =>
-    wasAimedJustBefore(since) && holds(area, clientX, clientY) && !isMeant(element)
+    performance.now() - since < REAIM_MS && wasAimedBefore(since) && holds(area, clientX, clientY) && !isMeant(element)
   return gone.find(isMissed)?.element
 }
 
 const hitsUnseen = ({ target }: Event) =>
   [...unseen].some(([place, since]) => {
-    if (!wasAimedJustBefore(since) || !(target instanceof Element)) return false
+    const isNew = performance.now() - since < REAIM_MS && wasAimedBefore(since)
+    if (!isNew || !(target instanceof Element)) return false
     return typeof place === 'string' ? target.closest(place) !== null : place.contains(target)
   })
 

@@ -2,7 +2,6 @@ import { type PointerEvent, type RefObject, type SyntheticEvent, useEffect, useR
 import { holdRemoteControl } from '../../../domains/calls/index.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import { useOnce } from '../../../ground/state/store.ts'
-import { isOwnDeed, REACTION_MS, wasAimedJustBefore } from '../../../ground/ui/controls/index.ts'
 import { endAll, listen, noteWriting, useBackLayer } from '../../../ground/ui/overlay/index.ts'
 import styles from './Control.module.css'
 import { picturePoint } from './picture-point.ts'
@@ -20,23 +19,6 @@ interface ControlSurfaceProps {
 
 const keepFromTile = (event: SyntheticEvent) => event.stopPropagation()
 
-/** Tells whether a press may have been aimed at another part of the picture, which moves as people join and leave. */
-function useJumps(layer: RefObject<HTMLElement | null>): () => boolean {
-  const jumpedAt = useRef(Number.NEGATIVE_INFINITY)
-  useEffect(() => {
-    const placeNow = () => JSON.stringify(layer.current?.getBoundingClientRect())
-    let place = placeNow()
-    let frame = requestAnimationFrame(function look() {
-      const before = place
-      place = placeNow()
-      if (place !== before && !isOwnDeed()) jumpedAt.current = performance.now()
-      frame = requestAnimationFrame(look)
-    })
-    return () => cancelAnimationFrame(frame)
-  }, [layer])
-  return () => performance.now() - jumpedAt.current < REACTION_MS || wasAimedJustBefore(jumpedAt.current)
-}
-
 /** Lies over a shared picture, directly inside its tile, and sends the pointer and the keys to the other machine. */
 export function ControlSurface({ videoRef, onFrame, onRelease, active = true }: ControlSurfaceProps) {
   const layer = useRef<HTMLDivElement>(null)
@@ -53,18 +35,13 @@ export function ControlSurface({ videoRef, onFrame, onRelease, active = true }: 
   const pointer = useOnce(() => createRemotePointer(send))
   // If control ends in mid-sentence, the rest of it must not become a message.
   const onForward = () => layer.current && noteWriting(layer.current)
-  /** What is typed after a click that missed is meant for what it would have hit. */
-  const hasMissed = useRef(false)
-  const isHeld = () => hasMissed.current
-  const keyboard = useOnce(() => createRemoteKeyboard({ send, tile, isHeld, onForward, onEscape }))
+  const keyboard = useOnce(() => createRemoteKeyboard({ send, tile, onForward, onEscape }))
   const onKeyDown = useStable((event: KeyboardEvent) => active && keyboard.keyDown(event))
-  const hasJustJumped = useJumps(layer)
   /** The press under way sends nothing, also when the pointer moves before it is let go. */
   const isRefused = useRef(false)
   const onPress = useStable((event: Event) => {
     keyboard.notePointerPress(event)
-    isRefused.current = event.target === layer.current // until it arrives there: the page may refuse it too
-    hasMissed.current = false
+    isRefused.current = event.target === layer.current // until it arrives there: the page may refuse it
   })
 
   useEffect(
@@ -84,9 +61,8 @@ export function ControlSurface({ videoRef, onFrame, onRelease, active = true }: 
   const pointOf = (event: PointerEvent) => picturePoint(videoRef.current, event)
 
   function onPointerDown(event: PointerEvent) {
-    const onlyDismisses = document.querySelector(POPOVER) !== null
-    hasMissed.current = !onlyDismisses && hasJustJumped()
-    isRefused.current = onlyDismisses || hasMissed.current
+    onForward() // what is typed next is for the other machine
+    isRefused.current = document.querySelector(POPOVER) !== null // it only closes that
     if (isRefused.current) return
     const focused = document.activeElement
     if (focused instanceof HTMLElement && !tile()?.contains(focused)) focused.blur()

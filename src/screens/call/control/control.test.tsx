@@ -58,22 +58,6 @@ test('points are those of the picture: a bar takes no press or move, and a relea
   expect(sent()).toEqual(['btn 1 true 0.25 0.5', 'move 0.5 0.25', 'btn 1 false 0.5 1', 'wheel -120 60'])
 })
 
-test('a click that was on its way as the picture moved is lost, with the words for what it would have hit', () => {
-  const { surface, sent } = control()
-  surface.getBoundingClientRect = () => new DOMRect(0, 0, 100, 100)
-  pass(20)
-  fireEvent.pointerDown(surface, at(50, 100, 1))
-  fireEvent.pointerMove(surface, at(50, 100, 1))
-  fireEvent.pointerUp(surface, at(50, 100))
-  expect(keyDown('x', 'KeyX')).toBe(false)
-  expect(sent()).toEqual([])
-
-  pass(400)
-  fireEvent.pointerDown(surface, at(50, 100, 1))
-  keyDown('y', 'KeyY')
-  expect(sent()).toEqual(['move 0.25 0.5', 'btn 0 true 0.25 0.5', 'text y'])
-})
-
 test('a release that happened outside, or could not be sent, is caught up on', () => {
   const { surface, sent, link } = control()
   fireEvent.pointerDown(surface, at(100, 100, 1))

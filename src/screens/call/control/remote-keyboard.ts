@@ -13,15 +13,13 @@ const isIn = (target: EventTarget | null, selector: string) => target instanceof
 interface Options {
   send: SendFrame
   tile(): Element | null | undefined
-  /** Whether keys are for nobody until the next press. */
-  isHeld(): boolean
   /** A key went to the other machine. */
   onForward(): void
   onEscape(): void
 }
 
 /** The other machine's keyboard. A key counts as down until its release has been sent. */
-export function createRemoteKeyboard({ send, tile, isHeld, onForward, onEscape }: Options) {
+export function createRemoteKeyboard({ send, tile, onForward, onEscape }: Options) {
   /** By the key's place: what it was sent as, since the layout can change before its release. */
   const downCodes = new Map<string, string>()
   // The grant comes when the other person likes, perhaps in the middle of a private sentence.
@@ -72,7 +70,7 @@ export function createRemoteKeyboard({ send, tile, isHeld, onForward, onEscape }
         event.preventDefault()
         event.stopPropagation()
         onEscape()
-      } else if (!isIn(event.target, TOOLBAR) && (isHeld() || forward(event))) {
+      } else if (!isIn(event.target, TOOLBAR) && forward(event)) {
         onForward()
         event.preventDefault()
         // A chord for the other machine must not fire this page's shortcut too.
