@@ -10,7 +10,11 @@ import {
 import { useStable } from '../ground/state/latest.ts'
 import { derived, type Source, useSelected } from '../ground/state/source.ts'
 import { useConfirm } from '../ground/ui/feedback/index.ts'
+import { expectReplacedPlace } from '../ground/ui/overlay/index.ts'
 import type { GatewayDomains } from './contexts.tsx'
+
+/** What lies behind a call is shown in its place. Whoever leaves it themselves knows. */
+export const CALL_PLACE = 'call'
 
 const LEAVE_CALL = {
   title: 'Leave call?',
@@ -46,7 +50,9 @@ export function useCallWiring(
     const { clientId } = session.state.get()
     if (session.state.get().peerCount > 0 && !(await confirm(LEAVE_CALL))) return
     // Another call may have begun while the question was open.
-    if (session.state.get().clientId === clientId) session.leave()
+    if (session.state.get().clientId !== clientId) return
+    expectReplacedPlace(CALL_PLACE)
+    session.leave()
   })
 }
 

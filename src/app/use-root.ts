@@ -38,13 +38,13 @@ import { useEndWithAccount } from '../ground/state/private-memory.ts'
 import { pick, useSelected } from '../ground/state/source.ts'
 import { useOnce } from '../ground/state/store.ts'
 import { useToast } from '../ground/ui/feedback/index.ts'
-import { happensByItself, noteReplacedPlace, onLostWords } from '../ground/ui/overlay/index.ts'
+import { noteReplacedPlace, onLostWords } from '../ground/ui/overlay/index.ts'
 import { useWhatsNew } from '../screens/settings/index.ts'
 import { useAppOverlays } from './dialogs/use-app-overlays.ts'
 import { activeConversation, mainAreaOf } from './on-screen.ts'
 import { gatewayRouting, type Services } from './routing.ts'
 import { useCallKeys } from './use-call-keys.ts'
-import { useCallWiring } from './use-call-wiring.ts'
+import { CALL_PLACE, useCallWiring } from './use-call-wiring.ts'
 import { useGateway } from './use-gateway.ts'
 
 export type Root = ReturnType<typeof useRoot>
@@ -72,7 +72,7 @@ export function useRoot() {
   return { ...device, ...account, ...places, ...calls, ...attention }
 }
 
-const LOST_WORDS = 'What you type went nowhere, because the page has changed. Click where you want to write.'
+const LOST_WORDS = 'That went nowhere, because the page has changed. Click where you want to go on.'
 
 type Device = ReturnType<typeof useDevice>
 type Account = ReturnType<typeof useAccount>
@@ -190,8 +190,9 @@ function useReplacedCallChat({ bound, nav, selection }: Places, isShown: boolean
     const before = latest.current
     const shown = (isShown ? partner : undefined) ?? before.shown
     const isAnother = inCall && before.shown !== undefined && before.shown !== shown
-    const isOver = before.showingCall && !inCall && happensByItself() && before.partner !== uncovered
-    if (isAnother || isOver) noteReplacedPlace()
+    const isOver = before.showingCall && !inCall && before.partner !== uncovered
+    if (isAnother) noteReplacedPlace()
+    if (isOver) noteReplacedPlace(CALL_PLACE)
     latest.current = inCall ? { showingCall, partner: partner ?? before.partner, shown } : NO_CALL
   }, [partner, isShown, inCall, showingCall, uncovered])
 }
