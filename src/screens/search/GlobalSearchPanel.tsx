@@ -66,14 +66,15 @@ export function GlobalSearchPanel({ selfId, onOpen, onClose }: GlobalSearchPanel
   )
 }
 
-/** A click that follows at once was meant for one of the hits that were there before. */
+/** A press that follows at once was meant for one of the hits that were there before. */
 function useSeenHits(hits: readonly SearchHit[] | null, onOpen: OnOpenHit): OnOpenHit {
-  const hadHits = useRef(false)
+  const shown = useRef('')
   const replacedAt = useRef(Number.NEGATIVE_INFINITY)
   useLayoutEffect(() => {
     if (!hits) return
-    if (hadHits.current) replacedAt.current = performance.now()
-    hadHits.current = hits.length > 0
+    const ids = hits.map(({ messageId }) => messageId).join()
+    if (shown.current && shown.current !== ids) replacedAt.current = performance.now()
+    shown.current = ids
   }, [hits])
   return useStable((...hit) => {
     if (performance.now() - replacedAt.current > REACTION_MS) onOpen(...hit)

@@ -25,8 +25,9 @@ export function useMovingHand(keepsGaps = false): boolean {
       rest = setTimeout(stop, Math.max(handRestsAt, readerRestsAt) - performance.now())
     }
     function noteMove({ type }: Event) {
-      const ms = type === 'focusin' && document.querySelector(FOCUSED_ROW) ? FOCUS_RESTS_MS : HAND_RESTS_MS
-      handRestsAt = Math.max(handRestsAt, performance.now() + ms)
+      const now = performance.now()
+      if (type === 'focusin' && document.querySelector(FOCUSED_ROW)) readerRestsAt = now + FOCUS_RESTS_MS
+      else handRestsAt = now + HAND_RESTS_MS
       setIsMoving(true)
       wait()
     }
