@@ -189,6 +189,18 @@ test('whoever leaves it at a refused click writes on in the open conversation', 
   expect(sent.mock.calls).toEqual([['Ada', 'Hi']])
 })
 
+test('whoever believes that they have opened another conversation presses no button of this one', async () => {
+  await open()
+  await userEvent.click(await composer('Ada'))
+  await userEvent.keyboard('Hi')
+  noteMissedClick(document.createElement('nav'))
+  const send = screen.getByRole('button', { name: 'Send' })
+  await userEvent.click(send)
+  expect(sent).not.toHaveBeenCalled()
+  await userEvent.click(send)
+  expect(sent.mock.calls).toEqual([['Ada', 'Hi']])
+})
+
 test('after a dialog, a sentence goes on where it stopped', async () => {
   await open()
   await userEvent.click(await composer('Ada'))

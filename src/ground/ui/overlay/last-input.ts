@@ -27,7 +27,8 @@ const FIELD = `input, textarea, ${COMPOSER}`
 export const BUTTON = 'a, button, label, select, summary, [role="button"], [role^="menuitem"]'
 export const OPENER = '[aria-haspopup], [aria-expanded]'
 const LEADS_ELSEWHERE = 'nav, .toast'
-const WAY_ELSEWHERE = 'nav :is(li, a, button):not([aria-current], :has([aria-current]))'
+const CURRENT = '[aria-current], :has([aria-current]), li:has([aria-current]) *'
+const OTHER_CONVERSATION = `nav :is(li, a, button):not(${CURRENT})`
 const BACKDROP = '.modal-backdrop'
 const MODIFIERS = new Set(['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock'])
 export const RESULT_WAIT_MS = 10_000 // what happens later has another cause
@@ -47,8 +48,13 @@ let last: Input | null = null
 let refusedAt: number | null = null
 /** When a click was refused that would have opened another conversation. */
 let missedPlaceAt = Number.NEGATIVE_INFINITY
+/** Whether the press under way is meant for that one. */
+let isForMissedPlace = false
+/** As the button went down. What closes then may give the focus back to a field, which is no writing. */
+let pressed: Input | null = null
 
 let isTold = false
+let tellingAgain: ReturnType<typeof setTimeout> | undefined
 let tellWriter = (): void => {}
 
 /** For the one place that says it: what someone is typing goes nowhere, and they may not have looked up. */
@@ -63,6 +69,7 @@ function note(kind: Input['kind'], on: Element, at = performance.now()): void {
   refusedAt = null
   missedPlaceAt = Number.NEGATIVE_INFINITY
   isTold = false
+  clearTimeout(tellingAgain)
   last = { kind, on, conversation: conversationAt(on), at }
 }
 
@@ -99,7 +106,7 @@ export const wasPressed = (place?: Element): boolean =>
 /** Whether this may be what the person has just asked for, if the service answers at once. */
 export const wasAskedFor = (): boolean => last?.kind !== 'writing' && sinceLast() < SERVICE_MS
 
-/** Whether this happens though the person has done nothing right before. */
+/** Whether this happens though the person has done nothing right before. Ask at once: drawing may take longer than that. */
 export const happensByItself = (): boolean => sinceLast() > ANSWER_MS
 
 const textIn = (field: Element) => ('value' in field ? field.value : field.textContent)
@@ -155,6 +162,8 @@ function keepFromOthers(event: KeyboardEvent) {
   if (last) last.at = now // still writing
   if (!isTold) tellWriter()
   isTold = true
+  clearTimeout(tellingAgain)
+  tellingAgain = setTimeout(() => tellWriter(), TYPING_PAUSE_MS) // who looks at the keys looks up now
   event.preventDefault()
   event.stopImmediatePropagation()
 }
@@ -193,11 +202,11 @@ function onKeyDown(event: KeyboardEvent): void {
   }
 }
 
-/** Whoever believes that their click has opened a conversation clicks into its field next. */
-function isMeantForMissedPlace(place: Element | false | null): boolean {
+/** Whoever believes that their click has opened a conversation clicks into its field next, or records a voice note. */
+function isMeantForMissedPlace(place: Element): boolean {
   const isBlind = performance.now() - missedPlaceAt < READ_MS
   missedPlaceAt = Number.NEGATIVE_INFINITY
-  return isBlind && !!place && conversationAt(place) !== null
+  return isBlind && conversationAt(place) !== null
 }
 
 /** Whoever has closes a dialog to go on with it. */
@@ -209,7 +218,7 @@ const hasBegunMessage = () =>
 /** A dialog leaves the ways to other conversations in sight, but a click there only closes it. */
 const closesBeforeWayElsewhere = (target: Element, { clientX, clientY }: MouseEvent) =>
   target.matches(BACKDROP) &&
-  document.elementsFromPoint(clientX, clientY).some((behind) => behind.closest(WAY_ELSEWHERE))
+  document.elementsFromPoint(clientX, clientY).some((behind) => behind.closest(OTHER_CONVERSATION))
 
 function onPointerDown(event: MouseEvent): void {
   const { target } = event
@@ -225,14 +234,27 @@ function onPointerDown(event: MouseEvent): void {
   }
   const field = target.closest(FIELD)
   const place = isTextField(field) ? field : !target.closest(BUTTON) && target.closest(CONVERSATION)
-  if (isMeantForMissedPlace(place)) return
+  isForMissedPlace = isMeantForMissedPlace(target)
+  if (isForMissedPlace) {
+    if (target.closest(BUTTON)) event.stopPropagation() // a voice note begins as the button goes down
+    return
+  }
   note(place ? 'writing' : 'other', place || target)
+  pressed = last
   if (place && place !== field) forgetAfter(RESULT_WAIT_MS) // by then they only read there
 }
 
-function onClick({ detail, target }: MouseEvent): void {
-  if (detail === 0 && target instanceof Element) note(kindOfPress(target), target)
-  else if (last?.kind === 'other') last.at = performance.now() // acts only now that the button is let go
+function onClick(event: MouseEvent): void {
+  const { detail, target } = event
+  if (!(target instanceof Element)) return
+  if (detail === 0) note(kindOfPress(target), target)
+  else if (isForMissedPlace && target.closest(BUTTON)) {
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    tellWriter()
+  } else if (pressed?.kind === 'other' && pressed.at === last?.at) {
+    last = { ...pressed, at: performance.now() } // acts only now that the button is let go
+  }
 }
 
 /** What takes the focus by itself does so at once. Later it is a screen reader, whose keys the page doesn't see. */
