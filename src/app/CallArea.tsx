@@ -24,8 +24,8 @@ export function CallArea({ root }: { root: Root }) {
   const minimized = !root.nav.showingCall
   return (
     <div className={classNames(styles.area, minimized && 'minimized')} inert={minimized}>
-      {/* It comes with the control, before anyone has aimed at the other's screen, and then holds still. */}
-      {engine && !minimized && <ControlNotice root={root} engine={engine} />}
+      {/* It comes with the control of the other's screen, which must then stand still. */}
+      <BannerStrip growsAtOnce>{engine && !minimized && <ControlNotice root={root} engine={engine} />}</BannerStrip>
       <BannerStrip>
         {engine && <MediaNotice engine={engine} />}
         <SignalingBanner status={connStatus} serverUrl={root.server.serverApi.value} />

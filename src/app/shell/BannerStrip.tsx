@@ -2,14 +2,27 @@ import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { useMovingHand } from '../../ground/ui/rows/index.ts'
 import styles from './BannerStrip.module.css'
 
+interface BannerStripProps {
+  /** For what comes before anyone can aim at what it moves. */
+  growsAtOnce?: boolean
+  children: ReactNode
+}
+
 /** Shows a banner at once, but moves the page under it only once the mouse rests: the hand may be on its way to something. */
-export function BannerStrip({ children }: { children: ReactNode }) {
+export function BannerStrip({ growsAtOnce = false, children }: BannerStripProps) {
   const strip = useRef<HTMLDivElement>(null)
   const isMoving = useMovingHand()
   const [height, setHeight] = useState<number>()
-  useLayoutEffect(() => setHeight(isMoving ? strip.current?.offsetHeight : undefined), [isMoving])
+  useLayoutEffect(() => {
+    const hold = () => setHeight(isMoving ? strip.current?.offsetHeight : undefined)
+    hold()
+    if (!isMoving || !growsAtOnce || !strip.current) return
+    const observer = new ResizeObserver(hold)
+    observer.observe(strip.current)
+    return () => observer.disconnect()
+  }, [isMoving, growsAtOnce])
   return (
-    <div ref={strip} className={styles.strip} style={{ height }}>
+    <div ref={strip} className={styles.strip} style={growsAtOnce ? { minHeight: height } : { height }}>
       {children}
     </div>
   )

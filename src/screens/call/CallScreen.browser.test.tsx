@@ -137,14 +137,21 @@ test('a screen is picked for nobody who joins after the others have left', async
 
 test('a line that was begun before someone joined is sent to them only when asked a second time', async () => {
   const { sendChat, join } = await open()
+  const clock = vi.spyOn(performance, 'now')
+  onTestFinished(() => clock.mockRestore())
   await press('Toggle chat')
-  await userEvent.type(page.getByRole('textbox', { name: 'Message the room' }), 'about Dot')
+  await userEvent.type(page.getByRole('textbox', { name: 'Message the room' }), 'about')
   act(() => join('Dot'))
+  const now = performance.now()
+  for (const [n, key] of [...' Dot!!!'].entries()) {
+    clock.mockReturnValue(now + 900 * n)
+    await userEvent.keyboard(key)
+  }
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByText('Dot has just joined and would read this.')).toBeVisible()
   expect(sendChat).not.toHaveBeenCalled()
   await userEvent.keyboard('{Enter}')
-  await expect.poll(() => sendChat.mock.calls).toEqual([['about Dot']])
+  await expect.poll(() => sendChat.mock.calls).toEqual([['about Dot!!!']])
 })
 
 test('half a line for one call is gone in the next, to which the same screen changes', async () => {

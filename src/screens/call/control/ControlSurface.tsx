@@ -2,7 +2,7 @@ import { type PointerEvent, type RefObject, type SyntheticEvent, useEffect, useR
 import { holdRemoteControl } from '../../../domains/calls/index.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import { useOnce } from '../../../ground/state/store.ts'
-import { endAll, listen, noteWriting, useBackLayer } from '../../../ground/ui/overlay/index.ts'
+import { endAll, listen, noteWriting, noteWritingEnds, useBackLayer } from '../../../ground/ui/overlay/index.ts'
 import styles from './Control.module.css'
 import { picturePoint } from './picture-point.ts'
 import { createRemoteKeyboard, POPOVER } from './remote-keyboard.ts'
@@ -55,7 +55,10 @@ export function ControlSurface({ videoRef, onFrame, onRelease, active = true }: 
       ),
     [keyboard, pointer, onPress, onKeyDown, releaseAll],
   )
-  useEffect(() => (active ? endAll(holdRemoteControl(), releaseAll) : undefined), [active, releaseAll])
+  useEffect(() => {
+    const surface = layer.current
+    return active ? endAll(holdRemoteControl(), releaseAll, () => noteWritingEnds(surface)) : undefined
+  }, [active, releaseAll])
   useBackLayer(active, 'block', null)
 
   const pointOf = (event: PointerEvent) => picturePoint(videoRef.current, event)

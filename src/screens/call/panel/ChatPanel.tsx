@@ -18,7 +18,8 @@ import { DayDivider, TypingRow, typingLabel, useSelectionSnap } from '../../../w
 import { useCallView } from '../view.ts'
 import styles from './SidePanel.module.css'
 
-const NOTICED_MS = 4000 // by then, whoever writes has looked up
+const NOTICED_MS = 4000 // by then, whoever has paused has looked up
+const TYPING_PAUSE_MS = 1000
 const PINNED_WITHIN_PX = 80
 const OLDER_WITHIN_PX = 400
 /** Lines cost time to draw, however many are held. */
@@ -113,6 +114,14 @@ function useNewReader() {
       if (known.current && !known.current.has(key) && draft.get()) newcomer.current = { name, at: performance.now() }
     known.current = new Set([...(known.current ?? []), ...here.keys()])
   }, [participants, draft])
+  useEffect(() => {
+    let typedAt = Number.NEGATIVE_INFINITY
+    return draft.subscribe(() => {
+      const now = performance.now()
+      if (newcomer.current && now - typedAt < TYPING_PAUSE_MS) newcomer.current.at = now // perhaps with the eyes on the keys
+      typedAt = now
+    })
+  }, [draft])
 
   return (): boolean => {
     const joined = newcomer.current
