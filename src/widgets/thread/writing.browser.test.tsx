@@ -118,8 +118,19 @@ function clickBehindDialog() {
   page.remove()
 }
 
+/** As another toast comes. */
+function clickMovingToast() {
+  const toasts = document.createElement('div')
+  toasts.innerHTML = '<div class="toast"><button class="notice">Cy: Hi</button></div>'
+  document.body.append(toasts)
+  toasts.querySelector('button')?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  toasts.dispatchEvent(new MouseEvent('click', { detail: 1, bubbles: true }))
+  toasts.remove()
+}
+
 test.each([
   ['a refused click', () => noteMissedClick()],
+  ['a click on a toast that moves between press and release', clickMovingToast, clickField],
   [
     'a refused click on a conversation, and one into the field',
     () => noteMissedClick(document.createElement('nav')),

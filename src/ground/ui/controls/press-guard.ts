@@ -47,14 +47,14 @@ export function takeNoClickBehind(element: Element): void {
   gone = [...gone.filter(({ since }) => now - since < REAIM_MS), { element, area, since: now }]
 }
 
-/** What the hand was on its way to. */
+/** What the hand was on its way to: of what lay one in the other, the innermost, which is told of last. */
 function goneFrom({ clientX, clientY, target }: MouseEvent): Element | undefined {
   if (!(target instanceof Element)) return undefined
   const isMeant = (element: Element) =>
-    element.contains(target) || (element.hasAttribute(FADED) && target.closest(PRESSABLE) !== null)
+    element.contains(target) || (element.closest(`[${FADED}]`) && target.closest(PRESSABLE))
   const isMissed = ({ element, area, since }: Gone) =>
     performance.now() - since < REAIM_MS && wasAimedBefore(since) && holds(area, clientX, clientY) && !isMeant(element)
-  return gone.find(isMissed)?.element
+  return gone.findLast(isMissed)?.element
 }
 
 const hitsUnseen = ({ target }: Event) =>

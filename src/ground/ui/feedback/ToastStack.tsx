@@ -33,8 +33,11 @@ const CROWDED_FROM = 3
 
 const isAlert = ({ kind }: Toast) => kind === 'warn' || kind === 'error'
 
+const takeNoClickBehindToast = (toast: Element) =>
+  [toast, ...toast.querySelectorAll('.icon-btn')].forEach(takeNoClickBehind)
+
 /** For a new toast, which pushes the others up: a hand on its way to one of them would press what lies behind. */
-export const noteToastsMove = (): void => document.querySelectorAll('.toast').forEach(takeNoClickBehind)
+export const noteToastsMove = (): void => document.querySelectorAll('.toast').forEach(takeNoClickBehindToast)
 
 /** Clicking a toast away leaves the caret where the person is writing. */
 const keepFocus = (event: MouseEvent) => event.preventDefault()
@@ -73,7 +76,7 @@ function ToastCard({ toast, clock, onDone }: { toast: Toast; clock: Clock; onDon
   useLayoutEffect(() => {
     if (!wasAskedFor()) takeNoClickYet('.toasts')
     const shown = card.current
-    return () => void (shown && happensByItself() && takeNoClickBehind(shown))
+    return () => void (shown && happensByItself() && takeNoClickBehindToast(shown))
   }, [])
   const duration = durationOf(toast)
   const end = useStable((): void => {

@@ -27,6 +27,8 @@ const FIELD = `input, textarea, ${COMPOSER}`
 export const BUTTON = 'a, button, label, select, summary, [role="button"], [role^="menuitem"]'
 export const OPENER = '[aria-haspopup], [aria-expanded]'
 const LEADS_ELSEWHERE = 'nav, .toast'
+/** What one clicks only to be rid of it: it has gone without that, too. */
+const ONLY_CLOSES = '.toast > .icon-btn, .toast:not(:has(.notice:is(button), .act))'
 const CURRENT = '[aria-current], :has([aria-current]), li:has([aria-current]) *'
 const OTHER_CONVERSATION = `nav :is(li, a, button):not(${CURRENT})`
 const BACKDROP = '.modal-backdrop'
@@ -77,7 +79,15 @@ function note(kind: Input['kind'], on: Element, at = performance.now()): void {
 export const noteRequest = (): void => note('other', document.body)
 
 /** For what takes the keys without being a field: the rest of what is typed there is for nobody else. */
-export const noteWriting = (on: Element): void => note('writing', on)
+export function noteWriting(on: Element): void {
+  note('writing', on)
+  pressed = null // a click that follows belongs to it
+}
+
+/** For when that goes. Who doesn't write on soon has seen it. */
+export const noteWritingEnds = (on: Element | null): void => {
+  if (last?.on === on) forgetAfter(RESULT_WAIT_MS)
+}
 
 /** Whoever writes nothing for that long has seen what is on the screen now. */
 function forgetAfter(ms: number): void {
@@ -91,6 +101,7 @@ function forgetAfter(ms: number): void {
  * beside `hit`, in a conversation's own thread, it can only be meant for that one.
  */
 export function noteMissedClick(hit?: Element | null, isPlaceNew = false): void {
+  if (hit?.closest(ONLY_CLOSES)) return
   noteWriting(document.createElement('div'))
   if (last && hit && !isPlaceNew) last.conversation = conversationAt(hit)
   if (hit?.closest(LEADS_ELSEWHERE)) missedPlaceAt = performance.now()
@@ -220,8 +231,15 @@ const closesBeforeWayElsewhere = (target: Element, { clientX, clientY }: MouseEv
   target.matches(BACKDROP) &&
   document.elementsFromPoint(clientX, clientY).some((behind) => behind.closest(OTHER_CONVERSATION))
 
+/** A toast may move on between press and release, as another one comes. The click then hits neither. */
+function hasSlippedAway(target: Element): boolean {
+  const button = pressed?.on.closest(BUTTON)
+  return !!button?.closest(LEADS_ELSEWHERE) && !button.contains(target)
+}
+
 function onPointerDown(event: MouseEvent): void {
   const { target } = event
+  pressed = null
   if (!(target instanceof Element)) return
   if (target.closest(URGENT) && !target.closest(BUTTON)) {
     noteMissedClick() // it was meant for what the ring has covered
@@ -252,6 +270,8 @@ function onClick(event: MouseEvent): void {
     event.preventDefault()
     event.stopImmediatePropagation()
     tellWriter()
+  } else if (hasSlippedAway(target)) {
+    noteMissedClick(pressed?.on)
   } else if (pressed?.kind === 'other' && pressed.at === last?.at) {
     last = { ...pressed, at: performance.now() } // acts only now that the button is let go
   }

@@ -9,6 +9,7 @@ import { useChannelPerms, useCommunitiesApi } from '../../../domains/communities
 import { useCalendarWaiting } from '../../../domains/time/index.ts'
 import { IconButton } from '../../../ground/ui/controls/index.ts'
 import { UnreadBadge } from '../../../ground/ui/identity/index.ts'
+import { notePlaceToCome } from '../../../ground/ui/overlay/index.ts'
 import { useChatCycle, useHoldColumnCall } from '../../rail/index.ts'
 import { ChannelRow, VoiceChannelRow } from './ChannelRows.tsx'
 import { ChannelSection } from './ChannelSection.tsx'
@@ -46,7 +47,10 @@ export function CommunitySidebar(props: SidebarProps) {
   useChatCycle(viewable, (id) => id === selectedChannelId, onSelectChannel)
   useHoldColumnCall(currentVoiceChannelId !== null)
 
-  const onCreate = (kind: ChannelKind, name: string) => createChannel(community.id, kind, name)
+  function onCreate(kind: ChannelKind, name: string) {
+    createChannel(community.id, kind, name)
+    if (kind === 'text') notePlaceToCome() // it only shows up in the list, but its first message may follow at once
+  }
   const section = { canManage: canManageChannels, creating, onCreating, onCreate }
   const row = (channel: ChannelRecord) => ({
     channel,
