@@ -51,7 +51,7 @@ export function takeNoClickBehind(element: Element): void {
 function goneFrom({ clientX, clientY, target }: MouseEvent): Element | undefined {
   if (!(target instanceof Element)) return undefined
   const isMeant = (element: Element) =>
-    element.contains(target) || (element.closest(`[${FADED}]`) && target.closest(PRESSABLE))
+    element.contains(target) || (element.closest(`[${FADED}]`) && target.closest(`${PRESSABLE}, [role="application"]`))
   const isMissed = ({ element, area, since }: Gone) =>
     performance.now() - since < REAIM_MS && wasAimedBefore(since) && holds(area, clientX, clientY) && !isMeant(element)
   return gone.findLast(isMissed)?.element

@@ -1,8 +1,20 @@
 import { createContext, type ReactNode, useContext } from 'react'
 import { type Clock, systemClock } from '../../../../shared/clock.ts'
 import { createStore, type Store, useOnce } from '../../state/store.ts'
+import { isOnItsWaySince } from '../controls/index.ts'
 import { noteToastsMove, ToastStack } from './ToastStack.tsx'
-import { belongsToAccount, type ToastKind, type ToastOptions, type Toasts, withoutToasts, withToast } from './toasts.ts'
+import {
+  belongsToAccount,
+  type Toast,
+  type ToastKind,
+  type ToastOptions,
+  type Toasts,
+  withoutToasts,
+  withToast,
+} from './toasts.ts'
+
+const LOOK_MS = 50
+const LONGEST_WAY_MS = 1000 // of a hand to a toast
 
 export type ShowToast = (text: string, kind?: ToastKind, options?: ToastOptions) => void
 
@@ -14,13 +26,34 @@ interface Toaster {
 
 function createToaster(stack: Store<Toasts>, clock: Clock): Toaster {
   let lastId = 0
+  let waiting: Toasts = []
+
+  /** A new toast pushes the others up, so it waits for a hand that may be on its way to one of them. */
+  function letIn(since = clock.monotonic()) {
+    const now = clock.monotonic()
+    const isOnItsWay = now - since < LONGEST_WAY_MS && isOnItsWaySince(performance.now())
+    if (stack.get().length > 0 && (isOnItsWay || document.querySelector('.toast:active'))) {
+      clock.after(LOOK_MS, () => letIn(since))
+      return
+    }
+    const all = waiting.reduce((shown, toast) => withToast(shown, { ...toast, shownAt: now }), stack.get())
+    waiting = []
+    if (all !== stack.get()) noteToastsMove()
+    stack.set(all)
+  }
+
+  function dismissAll(goes: (toast: Toast) => boolean) {
+    waiting = withoutToasts(waiting, goes)
+    stack.set(withoutToasts(stack.get(), goes))
+  }
+
   return {
     show(text, kind = 'info', options) {
-      noteToastsMove()
-      stack.set(withToast(stack.get(), { ...options, id: ++lastId, text, kind, shownAt: clock.monotonic() }))
+      waiting = [...waiting, { ...options, id: ++lastId, text, kind, shownAt: clock.monotonic() }]
+      if (waiting.length === 1) letIn()
     },
-    dismiss: (keys) => stack.set(withoutToasts(stack.get(), ({ key }) => key !== undefined && keys.includes(key))),
-    dismissOfAccount: () => stack.set(withoutToasts(stack.get(), belongsToAccount)),
+    dismiss: (keys) => dismissAll(({ key }) => key !== undefined && keys.includes(key)),
+    dismissOfAccount: () => dismissAll(belongsToAccount),
   }
 }
 

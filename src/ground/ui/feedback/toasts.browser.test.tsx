@@ -2,6 +2,7 @@ import '../../design/index.css'
 import { act, render, renderHook, screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
+import { guardPresses } from '../controls/index.ts'
 import { ToastProvider, useToast } from './index.ts'
 
 test('a toast with a whole long message stays inside the smallest window', async () => {
@@ -31,4 +32,16 @@ test.each([
     return top >= stack.top && bottom <= stack.bottom
   })
   expect([inView.at(0), inView.at(-1)]).toEqual([allFit, true])
+})
+
+test('a new toast waits for a hand that is on its way to another', async () => {
+  guardPresses()
+  const { result: toast } = renderHook(useToast, { wrapper: ToastProvider })
+  const shown = () => screen.queryAllByRole('status').map(({ textContent }) => textContent)
+  const move = (clientX: number) => window.dispatchEvent(new PointerEvent('pointermove', { clientX }))
+  for (const x of [1, 2, 3, 4, 5]) move(x)
+  act(() => toast.current('Dot: Hi'))
+  act(() => toast.current('Dot: Are you there?'))
+  expect(shown()).toEqual(['Dot: Hi'])
+  await expect.poll(shown).toEqual(['Dot: Hi', 'Dot: Are you there?'])
 })
