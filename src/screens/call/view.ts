@@ -67,7 +67,7 @@ export function createCallView(sources: CallSources) {
     draft,
     setLayout: (layout: Arrangement['layout']) => arrange({ layout }),
     pin: (pinned: string | null) => arrange({ pinned, layout: 'speaker' }),
-    /** Until the returned function puts back what was there, unless the person has chosen another view meanwhile. */
+    /** The returned function puts back what was there, unless the person has chosen another view meanwhile. */
     pinMeanwhile(tileId: string) {
       const { layout, pinned } = arrangement.get()
       arrange({ pinned: tileId, layout: 'speaker' })

@@ -1,8 +1,16 @@
-import { type PointerEvent, type RefObject, type SyntheticEvent, useEffect, useRef } from 'react'
+import { type PointerEvent, type RefObject, type SyntheticEvent, useEffect, useLayoutEffect, useRef } from 'react'
 import { holdRemoteControl } from '../../../domains/calls/index.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import { useOnce } from '../../../ground/state/store.ts'
-import { endAll, listen, noteWriting, noteWritingEnds, useBackLayer } from '../../../ground/ui/overlay/index.ts'
+import { takeNoClickBehind } from '../../../ground/ui/controls/index.ts'
+import {
+  endAll,
+  happensByItself,
+  listen,
+  noteWriting,
+  noteWritingEnds,
+  useBackLayer,
+} from '../../../ground/ui/overlay/index.ts'
 import styles from './Control.module.css'
 import { picturePoint } from './picture-point.ts'
 import { createRemoteKeyboard, POPOVER } from './remote-keyboard.ts'
@@ -34,8 +42,8 @@ export function ControlSurface({ videoRef, onFrame, onRelease, active = true }: 
   })
   const pointer = useOnce(() => createRemotePointer(send))
   // If control ends in mid-sentence, the rest of it must not become a message.
-  const onForward = () => layer.current && noteWriting(layer.current)
-  const keyboard = useOnce(() => createRemoteKeyboard({ send, tile, onForward, onEscape }))
+  const noteWritingHere = () => layer.current && noteWriting(layer.current)
+  const keyboard = useOnce(() => createRemoteKeyboard({ send, tile, onForward: noteWritingHere, onEscape }))
   const onKeyDown = useStable((event: KeyboardEvent) => active && keyboard.keyDown(event))
   /** The press under way sends nothing, also when the pointer moves before it is let go. */
   const isRefused = useRef(false)
@@ -60,11 +68,16 @@ export function ControlSurface({ videoRef, onFrame, onRelease, active = true }: 
     return active ? endAll(holdRemoteControl(), releaseAll, () => noteWritingEnds(surface)) : undefined
   }, [active, releaseAll])
   useBackLayer(active, 'block', null)
+  // A hand on its way to the other screen would press what is laid out in its place, and write into this one.
+  useLayoutEffect(() => {
+    const surface = layer.current
+    return () => void (surface && happensByItself() && takeNoClickBehind(surface))
+  }, [])
 
   const pointOf = (event: PointerEvent) => picturePoint(videoRef.current, event)
 
   function onPointerDown(event: PointerEvent) {
-    onForward() // what is typed next is for the other machine
+    noteWritingHere() // what is typed next is for the other machine
     isRefused.current = document.querySelector(POPOVER) !== null // it only closes that
     if (isRefused.current) return
     const focused = document.activeElement

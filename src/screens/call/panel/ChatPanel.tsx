@@ -108,19 +108,23 @@ function useNewReader() {
   const participants = useSelected(engine.room.state, (room) => room.participants)
   const known = useRef<ReadonlySet<string>>(null)
   const newcomer = useRef<{ name: string; at: number }>(null)
+  const typedAt = useRef(Number.NEGATIVE_INFINITY)
   useEffect(() => {
+    const now = performance.now()
+    const isWriting = draft.get() !== '' || now - typedAt.current < TYPING_PAUSE_MS // or between two lines
     const here = new Map([...participants.values()].map(({ clientId, id, name }) => [clientId ?? id, name]))
     for (const [key, name] of here)
-      if (known.current && !known.current.has(key) && draft.get()) newcomer.current = { name, at: performance.now() }
+      if (known.current && !known.current.has(key) && isWriting) newcomer.current = { name, at: now }
     known.current = new Set([...(known.current ?? []), ...here.keys()])
   }, [participants, draft])
   useEffect(() => {
-    let typedAt = Number.NEGATIVE_INFINITY
-    return draft.subscribe(() => {
+    function follow() {
       const now = performance.now()
-      if (newcomer.current && now - typedAt < TYPING_PAUSE_MS) newcomer.current.at = now // perhaps with the eyes on the keys
-      typedAt = now
-    })
+      const isBlind = now - typedAt.current < TYPING_PAUSE_MS // perhaps with the eyes on the keys
+      if (newcomer.current && isBlind) newcomer.current.at = now
+      typedAt.current = now
+    }
+    return draft.subscribe(follow)
   }, [draft])
 
   return (): boolean => {
