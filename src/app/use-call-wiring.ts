@@ -13,8 +13,13 @@ import { useConfirm } from '../ground/ui/feedback/index.ts'
 import { expectReplacedPlace } from '../ground/ui/overlay/index.ts'
 import type { GatewayDomains } from './contexts.tsx'
 
-/** What lies behind a call is shown in its place. Whoever leaves it themselves knows. */
 export const CALL_PLACE = 'call'
+
+/** Whoever leaves a call themselves knows that what lies behind it is shown in its place. */
+export function leaveKnowingly(session: Pick<CallSession, 'leave'>): void {
+  expectReplacedPlace(CALL_PLACE)
+  session.leave()
+}
 
 const LEAVE_CALL = {
   title: 'Leave call?',
@@ -50,9 +55,7 @@ export function useCallWiring(
     const { clientId } = session.state.get()
     if (session.state.get().peerCount > 0 && !(await confirm(LEAVE_CALL))) return
     // Another call may have begun while the question was open.
-    if (session.state.get().clientId !== clientId) return
-    expectReplacedPlace(CALL_PLACE)
-    session.leave()
+    if (session.state.get().clientId === clientId) leaveKnowingly(session)
   })
 }
 

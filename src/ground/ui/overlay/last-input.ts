@@ -52,7 +52,7 @@ let refusedAt: number | null = null
 let missedPlaceAt = Number.NEGATIVE_INFINITY
 /** Whether the press under way is meant for that one. */
 let isForMissedPlace = false
-/** As the button went down. What closes then may give the focus back to a field, which is no writing. */
+/** The last input as the button went down. What closes then may give the focus back to a field, though nobody writes there. */
 let pressed: Input | null = null
 
 let isTold = false
@@ -214,11 +214,8 @@ function onKeyDown(event: KeyboardEvent): void {
 }
 
 /** Whoever believes that their click has opened a conversation clicks into its field next, or records a voice note. */
-function isMeantForMissedPlace(place: Element): boolean {
-  const isBlind = performance.now() - missedPlaceAt < READ_MS
-  missedPlaceAt = Number.NEGATIVE_INFINITY
-  return isBlind && conversationAt(place) !== null
-}
+const isMeantForMissedPlace = (place: Element) =>
+  performance.now() - missedPlaceAt < READ_MS && conversationAt(place) !== null
 
 /** Whoever has closes a dialog to go on with it. */
 const hasBegunMessage = () =>
@@ -240,6 +237,7 @@ function hasSlippedAway(target: Element): boolean {
 function onPointerDown(event: MouseEvent): void {
   const { target } = event
   pressed = null
+  isForMissedPlace = false
   if (!(target instanceof Element)) return
   if (target.closest(URGENT) && !target.closest(BUTTON)) {
     noteMissedClick() // it was meant for what the ring has covered
@@ -254,6 +252,7 @@ function onPointerDown(event: MouseEvent): void {
   const place = isTextField(field) ? field : !target.closest(BUTTON) && target.closest(CONVERSATION)
   isForMissedPlace = isMeantForMissedPlace(target)
   if (isForMissedPlace) {
+    missedPlaceAt = Number.NEGATIVE_INFINITY // the next press counts
     if (target.closest(BUTTON)) event.stopPropagation() // a voice note begins as the button goes down
     return
   }

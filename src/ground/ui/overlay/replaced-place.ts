@@ -40,7 +40,7 @@ export function notePlaceToCome(): () => void {
 
 let expected = { id: '', until: Number.NEGATIVE_INFINITY }
 
-/** For what the person deletes: if it is the open place, they know that another one follows. */
+/** For what the person deletes or leaves: if it is the open place, they know that another one follows. */
 export function expectReplacedPlace(id: string): void {
   expected = { id, until: performance.now() + RESULT_WAIT_MS }
 }

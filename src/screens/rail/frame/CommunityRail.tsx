@@ -9,6 +9,7 @@ import { pick } from '../../../ground/state/source.ts'
 import { classNames } from '../../../ground/ui/controls/index.ts'
 import { Avatar, resolveAvatarGrad, UnreadBadge, unreadSpoken } from '../../../ground/ui/identity/index.ts'
 import { useSidebarCollapsed } from '../../../ground/ui/panes/index.ts'
+import { useStillRows } from '../../../ground/ui/rows/index.ts'
 import { AddCommunity } from './AddCommunity.tsx'
 import { Communities } from './Communities.tsx'
 import styles from './CommunityRail.module.css'
@@ -70,7 +71,8 @@ function UnreadDms({ onSelect }: { onSelect(userId: string): void }) {
   const threads = useDmsApi(pick('dms', 'unread', 'mentionUnread'))
   const writers = useFriendsApi(({ friends }) => friends.filter(({ userId }) => threads.unread[userId]))
   const conversations = useConversationsApi((api) => api.conversationList)
-  const stack = unreadDmStack(writers, threads, conversations)
+  const rows = unreadDmStack(writers, threads, conversations)
+  const stack = useStillRows({ rows, keyOf: ({ friend }) => friend.userId })
   if (stack.length === 0) return null
 
   return (
