@@ -28,6 +28,8 @@ const KIND_ICON = {
   error: CircleX,
 } as const satisfies Record<ToastKind, LucideIcon>
 
+const FADE_SEEN_MS = 300 // whoever sets out sooner wants the toast, not what it covers
+
 /** From this many toasts on, long texts are shortened so that all fit into the smallest window. */
 const CROWDED_FROM = 3
 
@@ -83,7 +85,7 @@ function ToastCard({ toast, clock, onDone }: { toast: Toast; clock: Clock; onDon
     if (card.current?.matches(':active'))
       clock.after(FADE_MS, end) // its button is held down
     else {
-      if (!isOnItsWaySince(performance.now() - FADE_MS)) card.current?.setAttribute(FADED, '')
+      if (!isOnItsWaySince(performance.now() - FADE_MS + FADE_SEEN_MS)) card.current?.setAttribute(FADED, '')
       close()
     }
   })

@@ -7,7 +7,8 @@ import { isReservedKeybindCode } from './reserved-keys.ts'
 
 const DIALOG = '[role="dialog"], [role="alertdialog"]'
 const SLIDER = 'input[type="range"]' // takes no letters, as whoever has set the volume of a call knows
-const APP_MODALS = '[aria-modal="true"], .control-surface'
+/** While the call is minimised, its controlled screen takes no keys. */
+const APP_MODALS = '[aria-modal="true"], .control-surface:not([inert] *)'
 
 function startsAMessage(event: KeyboardEvent): boolean {
   if (event.defaultPrevented || !typesText(event) || (event.key === ' ' && !isAdrift())) return false
