@@ -72,7 +72,7 @@ export function useRoot() {
   return { ...device, ...account, ...places, ...calls, ...attention }
 }
 
-const LOST_WORDS = 'That went nowhere, because the page has changed. Click where you want to go on.'
+const LOST_WORDS = 'That went nowhere. Click where you want to go on.'
 
 type Device = ReturnType<typeof useDevice>
 type Account = ReturnType<typeof useAccount>

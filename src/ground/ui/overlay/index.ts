@@ -17,9 +17,11 @@ export { handOnFocus } from './focus-heirs.ts'
 export { isComposing, isTextEntry, isTextField, letterOf, typesText } from './keys.ts'
 export { Layer } from './Layer.tsx'
 export {
+  BUTTON,
   conversationMark,
   handsRest,
   happensByItself,
+  holdWords,
   isInSentence,
   noteMissedClick,
   noteRequest,

@@ -179,6 +179,13 @@ function keepFromOthers(event: KeyboardEvent) {
   event.stopImmediatePropagation()
 }
 
+/** For a key that what has the focus must not take. What is typed next is held back, too, until a click or Tab. */
+export function holdWords(event: KeyboardEvent): void {
+  if (event.key !== 'Enter' && !typesText(event)) return
+  noteWriting(document.createElement('div'))
+  keepFromOthers(event)
+}
+
 const kindOfPress = (on: Element) => (on.matches(OPENER) ? 'other' : 'press')
 
 function kindOfKey(key: string, target: Element): Input['kind'] {

@@ -1,5 +1,5 @@
 import { codeToVk, isExtendedCode, layoutCode } from '../../../../shared/key-codes.ts'
-import { isTextEntry } from '../../../ground/ui/overlay/index.ts'
+import { BUTTON, holdWords, isTextEntry } from '../../../ground/ui/overlay/index.ts'
 import type { SendFrame } from './remote-pointer.ts'
 
 export const POPOVER = '.popover'
@@ -7,6 +7,8 @@ export const TOOLBAR_ATTR = 'data-control-toolbar'
 /** What is typed into one stays here, also in full screen, where it is drawn inside the tile. */
 const DIALOG = '[aria-modal]'
 const TOOLBAR = `[${TOOLBAR_ATTR}]`
+
+const FOCUSABLE = `${BUTTON}, [tabindex]`
 
 const isIn = (target: EventTarget | null, selector: string) => target instanceof Element && !!target.closest(selector)
 
@@ -24,6 +26,9 @@ export function createRemoteKeyboard({ send, tile, onForward, onEscape }: Option
   const downCodes = new Map<string, string>()
   // The grant comes when the other person likes, perhaps in the middle of a private sentence.
   let pressedElsewhere = isTextEntry(document.activeElement)
+  /** Such as "Mute", which then has the focus, though what is typed next isn't meant for it. */
+  let clicked: Element | null = null
+  let pressedInToolbar = false
 
   const isInTile = (target: EventTarget | null) => target instanceof Node && Boolean(tile()?.contains(target))
 
@@ -44,6 +49,9 @@ export function createRemoteKeyboard({ send, tile, onForward, onEscape }: Option
     return pressedElsewhere
   }
 
+  /** Whoever has chosen something there by mouse goes on in the other machine. */
+  const isForToolbar = (target: EventTarget | null) => isIn(target, TOOLBAR) && !pressedInToolbar
+
   /** Returns whether the key is one that can be sent. */
   function forward(event: KeyboardEvent): boolean {
     const { key, ctrlKey, altKey, metaKey } = event
@@ -63,14 +71,18 @@ export function createRemoteKeyboard({ send, tile, onForward, onEscape }: Option
   return {
     notePointerPress({ target }: Event) {
       pressedElsewhere = !isInTile(target)
+      pressedInToolbar = isIn(target, TOOLBAR)
+      clicked = target instanceof Element ? target.closest(FOCUSABLE) : null
     },
     keyDown(event: KeyboardEvent) {
-      if (isOwnKey(event) || isIn(event.target, POPOVER) || isIn(event.target, DIALOG)) return
-      if (event.key === 'Escape') {
+      if (isIn(event.target, POPOVER) || isIn(event.target, DIALOG)) return
+      if (isOwnKey(event)) {
+        if (event.target === clicked && !isTextEntry(clicked)) holdWords(event)
+      } else if (event.key === 'Escape') {
         event.preventDefault()
         event.stopPropagation()
         onEscape()
-      } else if (!isIn(event.target, TOOLBAR) && forward(event)) {
+      } else if (!isForToolbar(event.target) && forward(event)) {
         onForward()
         event.preventDefault()
         // A chord for the other machine must not fire this page's shortcut too.
@@ -81,7 +93,7 @@ export function createRemoteKeyboard({ send, tile, onForward, onEscape }: Option
       const sentAs = downCodes.get(event.code)
       if (!sentAs) return
       release(sentAs, event.code)
-      if (!isIn(event.target, TOOLBAR)) event.preventDefault()
+      if (!isForToolbar(event.target)) event.preventDefault()
     },
     releaseAll: () => new Map(downCodes).forEach(release),
   }
