@@ -13,17 +13,20 @@ const memoryDrafts = new Map<string, string>()
 const draftListeners = new Map<string, Set<() => void>>()
 /** Whom a draft mentions. The stored text doesn't tell, so after a restart its names are plain text. */
 const draftMentions = new Map<string, readonly MentionEntry[]>()
-/** By draft key, the words that wait for an upload. Storage keeps them with the draft, in case the page ends first. */
-const captions = new Map<string, Caption>()
+/** The words that wait for an upload. Storage keeps them with their draft, in case the page ends first. */
+const captions = new Set<Caption>()
 
 interface Caption {
+  key: string
   text: string
   mentions: readonly MentionEntry[]
   persist: boolean
 }
 
 forgetAtSignOut(() => {
-  captions.forEach(putBack)
+  const waiting = [...captions]
+  captions.clear()
+  waiting.forEach(putBack)
   draftMentions.clear()
   for (const key of memoryDrafts.keys()) if (key.startsWith(SECRET_DRAFT_PREFIX)) writeDraft(key, '', false)
 })
@@ -45,9 +48,9 @@ function joined(written: string, text: string): string {
 
 /** The empty text clears the draft. Without `persist`, storage is never touched. */
 export function writeDraft(key: string, text: string, persist = true): void {
-  const caption = captions.get(key)
-  const isStored = persist && store(key, joined(text, caption?.text ?? ''))
-  if (!caption && (isStored || !text)) memoryDrafts.delete(key)
+  const waiting = [...captions].flatMap((caption) => (caption.key === key ? caption.text : []))
+  const isStored = persist && store(key, waiting.reduce(joined, text))
+  if (waiting.length === 0 && (isStored || !text)) memoryDrafts.delete(key)
   else memoryDrafts.set(key, text)
   for (const listener of [...(draftListeners.get(key) ?? [])]) listener()
 }
@@ -56,8 +59,7 @@ export function writeDraft(key: string, text: string, persist = true): void {
 export const restoreIntoDraft = (key: string, text: string, persist: boolean): void =>
   writeDraft(key, joined(readDraft(key, persist), text), persist)
 
-function putBack({ text, mentions, persist }: Caption, key: string): void {
-  captions.delete(key)
+function putBack({ key, text, mentions, persist }: Caption): void {
   draftMentions.set(key, [...mentions, ...(draftMentions.get(key) ?? [])])
   restoreIntoDraft(key, text, persist)
 }
@@ -67,15 +69,15 @@ function putBack({ text, mentions, persist }: Caption, key: string): void {
  * became of it: words that weren't sent come back.
  */
 export function takeDraft(key: string, mentions: readonly MentionEntry[] = [], persist = true) {
-  const caption = { text: readDraft(key, persist), mentions, persist }
-  captions.set(key, caption)
+  const caption = { key, text: readDraft(key, persist), mentions, persist }
+  captions.add(caption)
   draftMentions.delete(key)
   writeDraft(key, '', persist)
   return (isSent: boolean): void => {
-    if (captions.get(key) !== caption) return // the account was signed out meanwhile
-    captions.delete(key)
+    if (!captions.has(caption)) return // the account was signed out meanwhile
+    captions.delete(caption)
     if (isSent) writeDraft(key, readDraft(key, persist), persist)
-    else putBack(caption, key)
+    else putBack(caption)
   }
 }
 

@@ -36,11 +36,11 @@ export function useSend(options: SendOptions, media: ThreadMedia, reply: ReplyTo
   return useStable(async ({ mentions }: Pick<SendExtra, 'mentions'> = {}, staging?: Promise<boolean>) => {
     const { draftKey, draftInMemory } = options
     const { mediaOn, mediaComposer: tray } = media
-    if (uploading.current) return
     if (mediaOn && tray.preparing) return void toast('Still preparing attachments — try again in a moment.', 'info')
-    if (media.mediaSending) return
+    const isUploading = uploading.current || media.mediaSending // words alone needn't wait for that
+    if (isUploading && staging) return
     const body = readDraft(draftKey, !draftInMemory).trim()
-    const hasItems = staging !== undefined || (mediaOn && tray.readyPrepared().length > 0)
+    const hasItems = staging !== undefined || (!isUploading && mediaOn && tray.readyPrepared().length > 0)
     if (!body && !hasItems) return
 
     const target = reply.takeReply()

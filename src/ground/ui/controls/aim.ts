@@ -17,7 +17,7 @@ type Deed = keyof typeof OWN_MS
 
 const controlAt = ({ target }: Event) => (target instanceof Element ? target.closest(PRESSABLE) : null)
 
-const rowAt = ({ target }: Event) => (target instanceof Element ? target.closest(ROW) : null)
+export const rowAt = ({ target }: Event) => (target instanceof Element ? target.closest(ROW) : null)
 
 /** The neighbour of a row that went since it was pressed is nothing that the press has asked for. */
 function isNextRow(control: Element | null, before: Element | null): boolean {
@@ -25,8 +25,14 @@ function isNextRow(control: Element | null, before: Element | null): boolean {
   return !!row && !!before && row !== before && !isRepeatable(control)
 }
 
-/** Tells whether a press hits a control that has just come under the pointer, though the person did nothing. */
-export function watchAim(): (press: MouseEvent) => boolean {
+interface Aim {
+  /** Whether a press hits a control that has just come under the pointer, though the person did nothing. */
+  misses(press: MouseEvent): boolean
+  /** The same for what acts on a whole row, wherever one presses it. */
+  missesRow(press: MouseEvent): boolean
+}
+
+export function watchAim(): Aim {
   const shifts = watchShifts()
   let aimed: Element | null = null
   let aimedRow: Element | null = null
@@ -79,13 +85,17 @@ export function watchAim(): (press: MouseEvent) => boolean {
   }
   addEventListener('pointerdown', touch, true)
 
-  return (press) => {
-    const isForMenu = press.type === 'contextmenu'
-    const control = isForMenu ? rowAt(press) : controlAt(press)
-    if (!control) return !isForMenu && shifts.haveTakenAWay(press)
-    if (isForMenu) return shifts.haveBrought(control, press)
-    const isAimedElsewhere =
-      !isRepeatable(control) && ((isFinger() && touched !== control) || shifts.haveBrought(control, press))
-    return performance.now() - slidAt < REACTION_MS || isAimedElsewhere
+  return {
+    misses(press) {
+      const control = controlAt(press)
+      if (!control) return shifts.haveTakenAWay(press)
+      const isAimedElsewhere =
+        !isRepeatable(control) && ((isFinger() && touched !== control) || shifts.haveBrought(control, press))
+      return performance.now() - slidAt < REACTION_MS || isAimedElsewhere
+    },
+    missesRow(press) {
+      const row = rowAt(press)
+      return row !== null && shifts.haveBrought(row, press)
+    },
   }
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { createStore, useStore } from '../../state/store.ts'
 import { DialogButton, drawPage, expectOpen, focusedName } from '../overlay/test-page.tsx'
@@ -166,6 +166,34 @@ test.each([
   await pause(1200)
   press()
   expect(did).toEqual([hit])
+})
+
+test('a double click acts on no row that has come there meanwhile, before it or between its presses', async () => {
+  online.set(['Ada', 'Bea', 'Cy'])
+  await drawPage(<Friends />)
+  const rowOf = (name: string) => button(`Call ${name}`).element().closest('li')
+  const note = ({ target }: Event) => did.push((target as Element).textContent ?? '')
+  addEventListener('dblclick', note)
+  onTestFinished(() => removeEventListener('dblclick', note))
+  const press = (type: string, name: string, detail: number) =>
+    rowOf(name)?.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail }))
+  function doubleClick(first: string, second = first) {
+    press('mousedown', first, 1)
+    press('mousedown', second, 2)
+    press('dblclick', second, 2)
+  }
+
+  doubleClick('Bea', 'Cy')
+  doubleClick('Bea')
+  expect(did.splice(0)).toEqual(['Call Bea'])
+  for (let x = 300; x < 305; x++) {
+    window.dispatchEvent(new PointerEvent('pointermove', { clientX: x }))
+    await pause(20)
+  }
+  online.set(['Bea', 'Cy'])
+  await pause(50)
+  doubleClick('Cy')
+  expect(did).toEqual([])
 })
 
 function RowWithTools() {

@@ -1,6 +1,6 @@
 // One press acts once. The rule stands at the page's root, so that no button has to remember it.
 
-import { FADED, PRESSABLE, watchAim } from './aim.ts'
+import { FADED, PRESSABLE, rowAt, watchAim } from './aim.ts'
 import { followHand, isFinger, wasAimedBefore } from './hand.ts'
 import { isRepeatable } from './repeatable.ts'
 import { holds } from './shifts.ts'
@@ -89,11 +89,13 @@ export function guardPresses(onMissedClick?: (hit: Element | null, isPlaceNew: b
   let clicked: Element | null = null
   let [pressedAt, pressedX, pressedY] = [Number.NEGATIVE_INFINITY, 0, 0]
   followHand()
-  const hasJustSlid = watchAim()
+  const aim = watchAim()
   let isStray = false
   let isSecond = false
+  /** Where a double click began, unless that row had just come there. */
+  let row: Element | null = null
 
-  const missesItsAim = (press: MouseEvent) => hitsUnseen(press) || !!goneFrom(press) || hasJustSlid(press)
+  const missesItsAim = (press: MouseEvent) => hitsUnseen(press) || !!goneFrom(press) || aim.misses(press)
 
   /** Two quick taps on neighbours count as a double click too, but the first one's control is still in its place. */
   function hitsAnother({ target }: Event): boolean {
@@ -129,7 +131,8 @@ export function guardPresses(onMissedClick?: (hit: Element | null, isPlaceNew: b
     if (isPress) isSecond = isFinger() && followsClosely(event)
     const isDouble = event.detail > 1 || isSecond
     if (isPress) isStray = (isDouble && isStray) || missesItsAim(event) // a double click is as stray as its first half
-    if (event.detail > 0 && (isStray || (isDouble && hitsAnother(event)))) refuse(event)
+    const isOnAnotherRow = event.type === 'dblclick' && rowAt(event) !== row
+    if (event.detail > 0 && (isStray || isOnAnotherRow || (isDouble && hitsAnother(event)))) refuse(event)
     if (!isPress) return
     const aimedAt = goneFrom(event)
     if (isStray) onMissedClick?.(aimedAt ?? controlAt(event.target), hitsUnseen(event) || !!aimedAt)
@@ -137,11 +140,12 @@ export function guardPresses(onMissedClick?: (hit: Element | null, isPlaceNew: b
     if (isDouble) return
     ;[pressedX, pressedY] = [event.clientX, event.clientY]
     clicked = isStray ? null : controlAt(event.target)
+    row = aim.missesRow(event) ? null : rowAt(event)
   }
 
   addEventListener('keydown', onKeyDown, true)
   addEventListener('pointerdown', onPointerDown, true)
   // The menu key has no button. It aims at what has the focus.
-  addEventListener('contextmenu', (event) => event.button !== -1 && hasJustSlid(event) && refuse(event), true)
+  addEventListener('contextmenu', (event) => event.button !== -1 && aim.missesRow(event) && refuse(event), true)
   for (const type of ['mousedown', 'click', 'dblclick'] as const) addEventListener(type, onMouse, true)
 }

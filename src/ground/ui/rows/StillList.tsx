@@ -1,16 +1,16 @@
 import { type ReactNode, useRef } from 'react'
 import { LongList, type LongListProps } from './LongList.tsx'
-import { GAP, useStillRows } from './use-still-rows.ts'
+import { GAP, type StillRows, useStillRows } from './use-still-rows.ts'
 
-interface StillListProps<Row> extends LongListProps<Row> {
+interface StillListProps<Row> extends LongListProps<Row>, Pick<StillRows<Row>, 'isOwn'> {
   /** Those who may be listed. Whoever leaves `rows` but not these stays on the list for as long as the mouse is used. */
   among?: readonly Row[]
 }
 
 /** For rows with buttons that act on someone at once: no other row slides under the hand that is on its way to one. */
-export function StillList<Row>({ rows, among = rows, children, ...list }: StillListProps<Row>) {
+export function StillList<Row>({ rows, among = rows, isOwn, children, ...list }: StillListProps<Row>) {
   return (
-    <LongList {...list} rows={useStillRows({ rows, among, keyOf: list.keyOf })}>
+    <LongList {...list} rows={useStillRows({ rows, among, isOwn, keyOf: list.keyOf })}>
       {(row) => <Place isEmpty={!among.includes(row)}>{children(row)}</Place>}
     </LongList>
   )

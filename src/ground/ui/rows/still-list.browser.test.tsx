@@ -10,11 +10,11 @@ beforeAll(handOnFocus)
 let show = (_names: string[]) => {}
 
 /** Whoever is pressed goes. */
-function Requests({ first }: { first: string[] }) {
+function Requests({ first, isOwn }: { first: string[]; isOwn?: boolean }) {
   const [names, setNames] = useState(first)
   show = setNames
   return (
-    <StillList label="Requests" rows={names} keyOf={String}>
+    <StillList label="Requests" rows={names} keyOf={String} isOwn={isOwn}>
       {(name) => (
         <button type="button" onClick={() => setNames(names.filter((other) => other !== name))}>
           {name}
@@ -40,6 +40,19 @@ test('a row stays where the hand is heading, whoever comes and goes above it, un
   expect([shown(), topOf('Bea')]).toEqual([['', 'Bea', '', 'Zoe', 'Yan'], top])
   act(() => vi.advanceTimersByTime(1000))
   expect(shown()).toEqual(['Yan', 'Zoe', 'Bea'])
+})
+
+test('in a list of one’s own, what was just asked for takes its place at once, and what comes later waits', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  render(<Requests first={['Ada']} isOwn />)
+  fireEvent.pointerDown(document.body)
+  act(() => show(['Bea', 'Ada']))
+  expect(shown()).toEqual(['Bea', 'Ada'])
+  act(() => void vi.advanceTimersByTime(1000))
+  fireEvent.pointerMove(document.body)
+  act(() => show(['Cy', 'Bea', 'Ada']))
+  expect(shown()).toEqual(['Bea', 'Ada', 'Cy'])
 })
 
 test('after Enter, rows stay until the next one can be chosen and reached, or until one writes on', () => {

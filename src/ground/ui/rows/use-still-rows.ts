@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { endAll, listen, typesText, wasPressed } from '../overlay/index.ts'
+import { endAll, listen, typesText, wasAskedFor, wasPressed } from '../overlay/index.ts'
 
 const HAND_RESTS_MS = 1000 // after the last move; most clicks come sooner
 const SENT_RESTS_MS = 5000 // long enough to choose the next row, and to set out for it
@@ -56,11 +56,13 @@ export function useMovingHand(keepsGaps = false): boolean {
   return isMoving
 }
 
-interface StillRows<Row> {
+export interface StillRows<Row> {
   rows: readonly Row[]
   keyOf(row: Row): string
   /** A row that leaves the list but is still among these stays, too. One that isn't leaves a gap, unless it was the last. */
   among?: readonly Row[]
+  /** Its new rows are mostly the person's own, who goes on with them: one that was just asked for takes its place at once. */
+  isOwn?: boolean
 }
 
 /**
@@ -74,7 +76,8 @@ export function useStillRows<Row>(list: StillRows<Row>): readonly Row[] {
   return shown.current
 }
 
-function inTheirPlaces<Row>(shown: readonly Row[], { rows, keyOf, among }: StillRows<Row>): readonly Row[] {
+function inTheirPlaces<Row>(shown: readonly Row[], { rows, keyOf, among, isOwn }: StillRows<Row>): readonly Row[] {
+  if (isOwn && rows.length > shown.length && wasAskedFor()) return rows
   const now = new Map([...(among ?? []), ...rows].map((row) => [keyOf(row), row]))
   const keepsGaps = among && !wasPressed() // by a key, which leads on to the next row
   const placed = shown.flatMap((row) => now.get(keyOf(row)) ?? (keepsGaps ? row : []))

@@ -6,6 +6,7 @@ import { takeNoClickBehind } from '../../../ground/ui/controls/index.ts'
 import {
   endAll,
   happensByItself,
+  isTextEntry,
   listen,
   noteWriting,
   noteWritingEnds,
@@ -68,11 +69,16 @@ export function ControlSurface({ videoRef, onFrame, onRelease, active = true }: 
     return active ? endAll(holdRemoteControl(), releaseAll, () => noteWritingEnds(surface)) : undefined
   }, [active, releaseAll])
   useBackLayer(active, 'block', null)
-  // A hand on its way to the other screen would press what is laid out in its place, and write into this one.
+  /** A hand on its way to the other screen would press what is laid out in its place, and write into this one. */
+  const keepFromPage = useStable((surface: Element) => {
+    if (!active || !happensByItself()) return
+    takeNoClickBehind(surface)
+    if (!isTextEntry(document.activeElement)) noteWriting(surface) // also after a click on the toolbar
+  })
   useLayoutEffect(() => {
     const surface = layer.current
-    return () => void (surface && happensByItself() && takeNoClickBehind(surface))
-  }, [])
+    return () => void (surface && keepFromPage(surface))
+  }, [keepFromPage])
 
   const pointOf = (event: PointerEvent) => picturePoint(videoRef.current, event)
 

@@ -123,6 +123,7 @@ test('no blank presses again what was clicked by mouse: it is held, or from the 
   expect(blankOn(handle)).toBe(true)
 
   fireEvent.pointerDown(handle)
+  fireEvent.pointerDown(screen.getByRole('dialog')) // or a menu, opened from there
   expect([blankOn(handle), sent()]).toEqual([false, ['text  ']])
 })
 

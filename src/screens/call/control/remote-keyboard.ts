@@ -70,6 +70,7 @@ export function createRemoteKeyboard({ send, tile, onForward, onEscape }: Option
 
   return {
     notePointerPress({ target }: Event) {
+      if (isIn(target, POPOVER) || isIn(target, DIALOG)) return // it gives the focus back to what was pressed before
       pressedElsewhere = !isInTile(target)
       pressedInToolbar = isIn(target, TOOLBAR)
       clicked = target instanceof Element ? target.closest(FOCUSABLE) : null

@@ -30,7 +30,7 @@ export function LinkList(props: LinkListProps) {
   if (links.length === 0) return <SettingsNote>{emptyText(props)}</SettingsNote>
 
   return (
-    <StillList className="settings-list" label="Invite links" rows={links} keyOf={codeOf}>
+    <StillList className="settings-list" label="Invite links" rows={links} keyOf={codeOf} isOwn>
       {(link) => {
         const { code } = link
         const url = linkOf(inviteBase, code)

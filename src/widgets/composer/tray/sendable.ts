@@ -1,5 +1,5 @@
 import type { ComposerMedia } from './types.ts'
 
-/** A text or a ready attachment, and no upload under way. */
+/** A text, or a ready attachment if no upload is under way. */
 export const isSendable = (textLength: number, media: ComposerMedia | undefined): boolean =>
-  !media?.sending && (textLength > 0 || media?.pending.some(({ status }) => status === 'ready') === true)
+  textLength > 0 || (media?.sending === false && media.pending.some(({ status }) => status === 'ready'))
