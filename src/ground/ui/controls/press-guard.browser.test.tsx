@@ -196,6 +196,33 @@ test('a double click acts on no row that has come there meanwhile, before it or 
   expect(did).toEqual([])
 })
 
+test('a finger that came down too soon presses nothing as it lifts, and opens no other row’s menu', async () => {
+  online.set(['Ada', 'Bea', 'Cy'])
+  await drawPage(<Friends />)
+  const touch = () =>
+    button('Call Cy')
+      .element()
+      .dispatchEvent(new PointerEvent('pointerdown', { pointerType: 'touch', bubbles: true }))
+  const opensMenu = () => {
+    const asked = new PointerEvent('contextmenu', { bubbles: true, cancelable: true, button: 0 })
+    return button('Call Cy').element().dispatchEvent(asked)
+  }
+  await pause(100)
+  online.set(['Bea', 'Cy'])
+  await pause(100)
+  touch()
+  await pause(700)
+  expect(opensMenu()).toBe(false)
+  tap('Call Cy')
+  expect(did).toEqual([])
+
+  await pause(600) // or it would be the second press of a double tap
+  touch()
+  expect(opensMenu()).toBe(true)
+  tap('Call Cy')
+  expect(did).toEqual(['Cy'])
+})
+
 function RowWithTools() {
   const [hovered, setHovered] = useState(false)
   return (

@@ -50,8 +50,8 @@ export function takeNoClickBehind(element: Element): void {
 /** What the hand was on its way to: of what lay one in the other, the innermost, which is told of last. */
 function goneFrom({ clientX, clientY, target }: MouseEvent): Element | undefined {
   if (!(target instanceof Element)) return undefined
-  const isMeant = (element: Element) =>
-    element.contains(target) || (element.closest(`[${FADED}]`) && target.closest(`${PRESSABLE}, [role="application"]`))
+  const mayHaveWaited = !isFinger() && target.closest(`${PRESSABLE}, [role="application"]`) // a finger moves unseen
+  const isMeant = (element: Element) => element.contains(target) || (mayHaveWaited && element.closest(`[${FADED}]`))
   const isMissed = ({ element, area, since }: Gone) =>
     performance.now() - since < REAIM_MS && wasAimedBefore(since) && holds(area, clientX, clientY) && !isMeant(element)
   return gone.findLast(isMissed)?.element
@@ -91,9 +91,13 @@ export function guardPresses(onMissedClick?: (hit: Element | null, isPlaceNew: b
   followHand()
   const aim = watchAim()
   let isStray = false
+  /** A finger's mouse events follow only as it lifts, when what was there before may be forgotten. */
+  let isStrayTouch = false
   let isSecond = false
   /** Where a double click began, unless that row had just come there. */
   let row: Element | null = null
+  /** Likewise for a finger, whose menu opens only after a while. */
+  let touchedRow: Element | null = null
 
   const missesItsAim = (press: MouseEvent) => hitsUnseen(press) || !!goneFrom(press) || aim.misses(press)
 
@@ -121,7 +125,15 @@ export function guardPresses(onMissedClick?: (hit: Element | null, isPlaceNew: b
 
   // The mouse events that follow have their own turn.
   function onPointerDown(event: PointerEvent) {
-    if (missesItsAim(event) || (followsClosely(event) && hitsAnother(event))) event.stopPropagation()
+    const isMissed = missesItsAim(event)
+    isStrayTouch = isMissed && isFinger()
+    touchedRow = aim.missesRow(event) ? null : rowAt(event)
+    if (isMissed || (followsClosely(event) && hitsAnother(event))) event.stopPropagation()
+  }
+
+  function onMenu(event: PointerEvent) {
+    const isOnAnotherRow = isFinger() ? rowAt(event) !== touchedRow : aim.missesRow(event)
+    if (isOnAnotherRow && event.button !== -1) refuse(event) // the menu key has none, and aims at what has the focus
   }
 
   function onMouse(event: MouseEvent) {
@@ -130,7 +142,8 @@ export function guardPresses(onMissedClick?: (hit: Element | null, isPlaceNew: b
     const isPress = event.type === 'mousedown'
     if (isPress) isSecond = isFinger() && followsClosely(event)
     const isDouble = event.detail > 1 || isSecond
-    if (isPress) isStray = (isDouble && isStray) || missesItsAim(event) // a double click is as stray as its first half
+    // A double click is as stray as its first half.
+    if (isPress) isStray = (isDouble && isStray) || isStrayTouch || missesItsAim(event)
     const isOnAnotherRow = event.type === 'dblclick' && rowAt(event) !== row
     if (event.detail > 0 && (isStray || isOnAnotherRow || (isDouble && hitsAnother(event)))) refuse(event)
     if (!isPress) return
@@ -145,7 +158,6 @@ export function guardPresses(onMissedClick?: (hit: Element | null, isPlaceNew: b
 
   addEventListener('keydown', onKeyDown, true)
   addEventListener('pointerdown', onPointerDown, true)
-  // The menu key has no button. It aims at what has the focus.
-  addEventListener('contextmenu', (event) => event.button !== -1 && aim.missesRow(event) && refuse(event), true)
+  addEventListener('contextmenu', onMenu, true)
   for (const type of ['mousedown', 'click', 'dblclick'] as const) addEventListener(type, onMouse, true)
 }

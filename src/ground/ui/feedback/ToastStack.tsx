@@ -12,7 +12,6 @@ import { type Store, useStore } from '../../state/store.ts'
 import {
   classNames,
   FADED,
-  isFinger,
   isOnItsWaySince,
   REPEATABLE,
   styleVariables,
@@ -86,8 +85,7 @@ function ToastCard({ toast, clock, onDone }: { toast: Toast; clock: Clock; onDon
     if (card.current?.matches(':active'))
       clock.after(FADE_MS, end) // its button is held down
     else {
-      const isWanted = isFinger() || isOnItsWaySince(performance.now() - FADE_MS + FADE_SEEN_MS) // a finger moves unseen
-      if (!isWanted) card.current?.setAttribute(FADED, '')
+      if (!isOnItsWaySince(performance.now() - FADE_MS + FADE_SEEN_MS)) card.current?.setAttribute(FADED, '')
       close()
     }
   })

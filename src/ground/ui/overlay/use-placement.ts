@@ -13,7 +13,7 @@ import {
 } from '@floating-ui/react-dom'
 import { type CSSProperties, useLayoutEffect, useMemo } from 'react'
 import { useStable } from '../../state/latest.ts'
-import { hasHand, isOwnDeed } from '../controls/index.ts'
+import { hasHand, hasJustScrolled } from '../controls/index.ts'
 import { type Anchor, isPoint, referenceOf } from './anchor.ts'
 import { endAll, listen } from './events.ts'
 
@@ -68,8 +68,8 @@ export function usePlacement({ anchor, placement, gap, onAnchorGone }: Placement
     function refresh() {
       checkAnchor()
       const size = `${popover.offsetWidth} ${popover.offsetHeight}`
-      // What moves the anchor by itself leaves the popover in its place: a hand on its way to an entry would press another.
-      if (size !== sizeThen || isOwnDeed() || !hasHand()) update()
+      // What else moves the anchor leaves the popover in its place: a hand on its way to an entry would press another.
+      if (size !== sizeThen || hasJustScrolled() || !hasHand()) update()
       sizeThen = size
     }
     // While a dialog pops in, its popovers' coordinates are relative to it; afterwards to the window.

@@ -89,30 +89,37 @@ function eventSeed({ day, startsAt = new Date(localMidnight(day)).setHours(USUAL
   return { startsAt, endsAt: startsAt + HOUR_MS }
 }
 
-/** What the person may create: anything, or only what belongs on the pressed spot. */
+/**
+ * What the person may create: anything, or only what belongs on the pressed spot. Beside someone else's calendar, it isn't
+ * their own time off.
+ */
 function newEntries(calendar: Calendar, spot?: QuickSpot): NewEntry[] {
   const { isCompany, actions, panel, work } = calendar
   const day = spot?.day ?? calendar.paging.todayKey
+  const isOwn = !calendar.editing.current
   const entries: (NewEntry | false)[] = [
-    isCompany && { label: 'Time off', icon: TreePalm, onSelect: () => calendar.ask.open(spot?.day) },
+    isOwn && isCompany && { label: 'Time off', icon: TreePalm, onSelect: () => calendar.ask.open(spot?.day) },
     actions.canManageEvents && {
       label: 'Event',
       icon: CalendarPlus,
       onSelect: () => actions.startCreate(spot && eventSeed(spot)),
     },
-    !spot &&
+    isOwn &&
+      !spot &&
       calendar.sick.enabled && {
         label: 'Report sick',
         icon: Thermometer,
         onSelect: () => panel.request({ kind: 'mytime' }),
       },
-    work.read.enabled &&
+    isOwn &&
+      work.read.enabled &&
       rangeHolds(work.read.window, day) && {
         label: 'Where I work',
         lead: WORK_LOCATION_GLYPH.home,
         onSelect: () => panel.request({ kind: 'work', userId: calendar.self.id, day }),
       },
-    !spot &&
+    isOwn &&
+      !spot &&
       calendar.patternsOffered && {
         label: 'My usual week',
         icon: Repeat,

@@ -56,6 +56,11 @@ export function EventInviteePicker(props: PickerProps) {
         onChange={(event) => setSearch(event.target.value)}
         onKeyDown={onSearchKey}
       />
+      <StatusLine unseen>{!loading && query && found}</StatusLine>
+      <fieldset id={id} className={styles.list} aria-label="Community members" aria-describedby={`${id}-count`}>
+        <Rows {...props} matches={matches} isFull={isFull} />
+      </fieldset>
+      {/* Above the list, the first one would push the names down as the hand goes on to the next. */}
       {chips.length > 0 && (
         <div className={styles.chips}>
           {chips.map(({ userId, displayName }) => (
@@ -73,10 +78,6 @@ export function EventInviteePicker(props: PickerProps) {
           ))}
         </div>
       )}
-      <StatusLine unseen>{!loading && query && found}</StatusLine>
-      <fieldset id={id} className={styles.list} aria-label="Community members" aria-describedby={`${id}-count`}>
-        <Rows {...props} matches={matches} isFull={isFull} />
-      </fieldset>
       <p id={`${id}-count`} className="field-note" aria-live="polite">
         {chips.length} of {MAX_EVENT_INVITEES} invited{isFull && ' — that is as many as one event can hold.'}
       </p>

@@ -1,9 +1,10 @@
 import { type ReactNode, useMemo } from 'react'
 import { isolate } from '../../../../shared/bidi.ts'
-import type { AiDraftTarget } from '../../../../shared/frames/index.ts'
+import type { AiDraftRecord, AiDraftTarget } from '../../../../shared/frames/index.ts'
 import { aiDraftLine, aiDraftsFor, useAiApi, useAiDraftOutcomes } from '../../../domains/ai/index.ts'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
 import { classNames } from '../../../ground/ui/controls/index.ts'
+import { StillList } from '../../../ground/ui/rows/index.ts'
 import styles from './AiCard.module.css'
 import { AiCard } from './AiCard.tsx'
 import { DraftButtons, type Drafts, useDraftAnswers } from './DraftButtons.tsx'
@@ -13,30 +14,29 @@ const aiDraftTitle = (tokenName: string) => `Your AI (${isolate(tokenName)}) wro
 const composerNear = ({ parentElement: parent }: HTMLElement): HTMLElement | null =>
   parent && (parent.querySelector<HTMLElement>('.composer-editable') ?? composerNear(parent))
 
+const idOf = ({ id }: AiDraftRecord) => id
+
 function AiDraftCards(props: Drafts) {
   const { listRef, answers } = useDraftAnswers(props, composerNear)
   return (
     <div ref={listRef}>
-      {props.drafts.map(({ id, tokenName, body }) => {
-        const { text, refused } = aiDraftLine(props.results, id)
-        const line = (
-          <p role="status" className={classNames(styles.line, refused && styles.refused)}>
-            {text}
-          </p>
-        )
-        return (
-          <AiCard
-            key={id}
-            title={aiDraftTitle(tokenName)}
-            aside={line}
-            answers={<DraftButtons draftId={id} {...answers} />}
-          >
-            <p className={styles.body} dir="auto">
-              {body}
+      <StillList className={styles.drafts} label="Drafts to approve" rows={props.drafts} keyOf={idOf}>
+        {({ id, tokenName, body }) => {
+          const { text, refused } = aiDraftLine(props.results, id)
+          const line = (
+            <p role="status" className={classNames(styles.line, refused && styles.refused)}>
+              {text}
             </p>
-          </AiCard>
-        )
-      })}
+          )
+          return (
+            <AiCard title={aiDraftTitle(tokenName)} aside={line} answers={<DraftButtons draftId={id} {...answers} />}>
+              <p className={styles.body} dir="auto">
+                {body}
+              </p>
+            </AiCard>
+          )
+        }}
+      </StillList>
     </div>
   )
 }
