@@ -36,7 +36,7 @@ const MODIFIERS = new Set(['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsL
 export const RESULT_WAIT_MS = 10_000 // what happens later has another cause
 const ANSWER_MS = 100
 const SERVICE_MS = 1000
-const TYPING_PAUSE_MS = 1000 // longer than between two keys of a sentence
+export const TYPING_PAUSE_MS = 1000 // longer than between two keys of a sentence
 export const LOOK_UP_MS = 1500 // from the keyboard, or from what the hand is aiming at
 export const READ_MS = 3000 // until someone who has turned to the screen knows where they are
 

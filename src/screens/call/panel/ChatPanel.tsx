@@ -9,7 +9,7 @@ import { pick, useSelected } from '../../../ground/state/source.ts'
 import { useStore } from '../../../ground/state/store.ts'
 import { classNames } from '../../../ground/ui/controls/index.ts'
 import { useToast } from '../../../ground/ui/feedback/index.ts'
-import { useTypeToFocus } from '../../../ground/ui/overlay/index.ts'
+import { TYPING_PAUSE_MS, useTypeToFocus } from '../../../ground/ui/overlay/index.ts'
 import { EmptyState } from '../../../ground/ui/panes/index.ts'
 import { MessageComposer } from '../../../widgets/composer/index.ts'
 import { Emoji } from '../../../widgets/emoji/index.ts'
@@ -19,7 +19,6 @@ import { useCallView } from '../view.ts'
 import styles from './SidePanel.module.css'
 
 const NOTICED_MS = 4000 // by then, whoever has paused has looked up
-const TYPING_PAUSE_MS = 1000
 const PINNED_WITHIN_PX = 80
 const OLDER_WITHIN_PX = 400
 /** Lines cost time to draw, however many are held. */

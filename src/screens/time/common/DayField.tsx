@@ -2,8 +2,7 @@ import { type ComponentProps, useEffect, useRef, useState } from 'react'
 import { systemClock } from '../../../../shared/clock.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import { Field } from '../../../ground/ui/controls/index.ts'
-
-const TYPING_PAUSE_MS = 1000
+import { TYPING_PAUSE_MS } from '../../../ground/ui/overlay/index.ts'
 
 interface DayFieldProps extends Omit<ComponentProps<typeof Field>, 'type' | 'value' | 'onChange'> {
   /** Empty for none. */
