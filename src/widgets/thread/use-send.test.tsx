@@ -30,11 +30,12 @@ function sendPicture() {
   })
   const cancel = new AbortController()
   const finish = vi.fn()
+  let staged = [PICTURE]
   vi.mocked(media.useMediaComposer, { partial: true }).mockReturnValue({
     inflight: null,
     setRetentionOverride() {},
-    readyPrepared: () => [PICTURE],
-    beginSend: () => ({ items: [PICTURE], signal: cancel.signal, report() {}, finish }),
+    readyPrepared: () => staged,
+    beginSend: () => ({ items: staged.splice(0), signal: cancel.signal, report() {}, finish }),
   })
   const client = { uploadPrepared: vi.fn(() => upload), discardUploaded: vi.fn() }
   vi.mocked(media.useMediaClient, { partial: true }).mockReturnValue(client)
@@ -54,7 +55,10 @@ function sendPicture() {
   writeDraft('test', 'wait for it', false)
   act(() => void t()?.send())
   expect(onSend.mock.calls.splice(0)).toEqual([['wait for it', undefined]])
+  staged = [PICTURE]
   writeDraft('test', 'next', false)
+  act(() => void t()?.send())
+  expect(document.body.textContent).toContain('Still sending')
   return { t, onSend, client, cancel, finish, end: (result: media.UploadResult) => act(async () => resolve(result)) }
 }
 

@@ -38,9 +38,10 @@ export function useSend(options: SendOptions, media: ThreadMedia, reply: ReplyTo
     const { mediaOn, mediaComposer: tray } = media
     if (mediaOn && tray.preparing) return void toast('Still preparing attachments — try again in a moment.', 'info')
     const isUploading = uploading.current || media.mediaSending // words alone needn't wait for that
-    if (isUploading && staging) return
     const body = readDraft(draftKey, !draftInMemory).trim()
-    const hasItems = staging !== undefined || (!isUploading && mediaOn && tray.readyPrepared().length > 0)
+    const hasItems = staging !== undefined || (mediaOn && tray.readyPrepared().length > 0)
+    if (isUploading && hasItems)
+      return void toast('Still sending the last attachments — try again in a moment.', 'info')
     if (!body && !hasItems) return
 
     const target = reply.takeReply()

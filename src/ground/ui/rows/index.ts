@@ -8,4 +8,4 @@ export { type SaveInterrupt, type SaveMessage, SettingsSaveBar } from './Setting
 export { SettingsTriState, type TriState } from './SettingsTriState.tsx'
 export { StillList } from './StillList.tsx'
 export { useRowsInView } from './use-rows-in-view.ts'
-export { useMovingHand, useStillRows } from './use-still-rows.ts'
+export { GAP, useMovingHand, useStillRows } from './use-still-rows.ts'
