@@ -61,14 +61,15 @@ export const ConversationsRail = memo(function ConversationsRail(props: Conversa
 
 const keyOf = ({ kind, id }: RailEntry) => `${kind}:${id}`
 
-/** Who sets out for a row just as a message turns the list has chosen by the order before. */
+/** Who sets out for a row just as a message turns the list, or as a closed one leaves it, has chosen by the order before. */
 function useTurns(entries: readonly RailEntry[]) {
   const list = useRef<HTMLUListElement>(null)
   const before = useRef<readonly string[]>([])
   useLayoutEffect(() => {
     const keys = entries.map(keyOf)
     const rows = [...(list.current?.children ?? [])].filter((_, at) => keys[at] !== before.current[at])
-    if (before.current.length > 0 && happensByItself()) rows.forEach(takeNoClickYet)
+    const hasTurned = happensByItself() || keys.length < before.current.length
+    if (before.current.length > 0 && hasTurned) rows.forEach(takeNoClickYet)
     before.current = keys
   }, [entries])
   return list

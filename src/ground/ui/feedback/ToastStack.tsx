@@ -38,8 +38,10 @@ const isAlert = ({ kind }: Toast) => kind === 'warn' || kind === 'error'
 const takeNoClickBehindToast = (toast: Element) =>
   [toast, ...toast.querySelectorAll('.icon-btn')].forEach(takeNoClickBehind)
 
-/** For a new toast, which pushes the others up: a hand on its way to one of them would press what lies behind. */
-export const noteToastsMove = (): void => document.querySelectorAll('.toast').forEach(takeNoClickBehindToast)
+/** For a toast that comes or is closed, and so moves the others: a hand on its way to one of them would press another. */
+export function noteToastsMove(closed?: Element | null): void {
+  for (const toast of document.querySelectorAll('.toast')) if (toast !== closed) takeNoClickBehindToast(toast)
+}
 
 /** Clicking a toast away leaves the caret where the person is writing. */
 const keepFocus = (event: MouseEvent) => event.preventDefault()
@@ -93,6 +95,7 @@ function ToastCard({ toast, clock, onDone }: { toast: Toast; clock: Clock; onDon
 
   // Closed first, so that the handler may raise a toast with the same key.
   const answer = (handler?: () => void) => () => {
+    noteToastsMove(card.current)
     close()
     handler?.()
   }

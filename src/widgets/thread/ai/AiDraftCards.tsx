@@ -4,7 +4,7 @@ import type { AiDraftRecord, AiDraftTarget } from '../../../../shared/frames/ind
 import { aiDraftLine, aiDraftsFor, useAiApi, useAiDraftOutcomes } from '../../../domains/ai/index.ts'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
 import { classNames } from '../../../ground/ui/controls/index.ts'
-import { StillList } from '../../../ground/ui/rows/index.ts'
+import { useStillRows } from '../../../ground/ui/rows/index.ts'
 import styles from './AiCard.module.css'
 import { AiCard } from './AiCard.tsx'
 import { DraftButtons, type Drafts, useDraftAnswers } from './DraftButtons.tsx'
@@ -18,25 +18,32 @@ const idOf = ({ id }: AiDraftRecord) => id
 
 function AiDraftCards(props: Drafts) {
   const { listRef, answers } = useDraftAnswers(props, composerNear)
+  // What was answered leaves its place empty until the hand rests: it may be on its way to the next one.
+  const shown = useStillRows({ rows: props.drafts, among: props.drafts, keyOf: idOf })
   return (
     <div ref={listRef}>
-      <StillList className={styles.drafts} label="Drafts to approve" rows={props.drafts} keyOf={idOf}>
-        {({ id, tokenName, body }) => {
-          const { text, refused } = aiDraftLine(props.results, id)
-          const line = (
-            <p role="status" className={classNames(styles.line, refused && styles.refused)}>
-              {text}
+      {shown.map((draft) => {
+        const { id, tokenName, body } = draft
+        const { text, refused } = aiDraftLine(props.results, id)
+        const line = (
+          <p role="status" className={classNames(styles.line, refused && styles.refused)}>
+            {text}
+          </p>
+        )
+        return (
+          <AiCard
+            key={id}
+            title={aiDraftTitle(tokenName)}
+            isGap={!props.drafts.includes(draft)}
+            aside={line}
+            answers={<DraftButtons draftId={id} {...answers} />}
+          >
+            <p className={styles.body} dir="auto">
+              {body}
             </p>
-          )
-          return (
-            <AiCard title={aiDraftTitle(tokenName)} aside={line} answers={<DraftButtons draftId={id} {...answers} />}>
-              <p className={styles.body} dir="auto">
-                {body}
-              </p>
-            </AiCard>
-          )
-        }}
-      </StillList>
+          </AiCard>
+        )
+      })}
     </div>
   )
 }
