@@ -79,22 +79,29 @@ function Rows(props: ConversationsRailProps & { onFriendsPage: boolean }) {
   const { self, openActivity: activity, onFriendsPage, onCloseConvo, onCall } = props
   const today = useMidnightRefresh()
   const newestFirst = useRailEntries(activity, props, props.onSelectSecret !== undefined)
-  const entries = useStillRows({ rows: newestFirst, keyOf })
+  const entries = useStillRows({ rows: newestFirst, among: newestFirst, keyOf })
   const list = useTurns(entries)
+  const open = new Set(newestFirst) // one that was just closed leaves its place empty until the hand rests
+  const rowHeight = list.current?.firstElementChild?.clientHeight
   const listed = useConversationsApi(({ conversationList }) => conversationList !== null)
 
   const selectedId = { dm: props.selectedFriend, group: props.selectedGroupId, sdm: props.selectedSecret }
   const select = { dm: props.onSelectFriend, group: props.onSelectGroup, sdm: props.onSelectSecret }
   const isSelected = ({ kind, id }: RailEntry) => !onFriendsPage && id === selectedId[kind]
-  useChatCycle(entries, isSelected, ({ kind, id }) => select[kind]?.(id))
+  useChatCycle(
+    entries.filter((entry) => open.has(entry)),
+    isSelected,
+    ({ kind, id }) => select[kind]?.(id),
+  )
 
   function rowOf(entry: RailEntry) {
     const key = keyOf(entry)
+    if (!open.has(entry)) return <li key={key} style={{ height: rowHeight }} />
     const row = { id: entry.id, today, selected: isSelected(entry), onSelect: select[entry.kind] }
     if (entry.kind === 'sdm') return <SecretConvoRow key={key} {...entry} {...row} />
-    const open = { ...row, selfId: self.id, activity, onCloseConvo }
-    if (entry.kind === 'group') return <GroupConvoRow key={key} {...open} />
-    return <FriendConvoRow key={key} {...open} onCall={onCall} />
+    const talk = { ...row, selfId: self.id, activity, onCloseConvo }
+    if (entry.kind === 'group') return <GroupConvoRow key={key} {...talk} />
+    return <FriendConvoRow key={key} {...talk} onCall={onCall} />
   }
 
   return (
