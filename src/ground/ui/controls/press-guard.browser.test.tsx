@@ -223,6 +223,23 @@ test('a finger that came down too soon presses nothing as it lifts, and opens no
   expect(did).toEqual(['Cy'])
 })
 
+test('a slow second press opens no other conversation that the first has brought there', async () => {
+  online.set(['Ada', 'Bea'])
+  await drawPage(
+    <nav>
+      <Friends />
+    </nav>,
+  )
+  tap('Call Ada')
+  online.set(['Bea'])
+  await pause(700)
+  tap('Call Bea')
+  expect(did).toEqual(['Ada'])
+  await pause(1600)
+  tap('Call Bea')
+  expect(did).toEqual(['Ada', 'Bea'])
+})
+
 function RowWithTools() {
   const [hovered, setHovered] = useState(false)
   return (

@@ -14,6 +14,8 @@ const PRESSED_BY: Record<string, string> = {
   ' ': 'button, summary, [role="button"]',
 }
 const DOUBLE_PRESS_MS = 500
+const LEADS_ELSEWHERE = 'nav, .toast .notice'
+const REPEATED_PRESS_MS = 1500 // a second press, since nothing seems to happen
 const DOUBLE_PRESS_PX = { mouse: 5, finger: 24 }
 
 let unasked = { control: null as Element | null, at: 0 }
@@ -118,9 +120,15 @@ export function guardPresses(onMissedClick?: (hit: Element | null, isPlaceNew: b
   }
 
   /** Where there is no click count, and for fingers, which need more room than it leaves. */
-  function followsClosely({ timeStamp, clientX, clientY }: MouseEvent): boolean {
+  function followsClosely({ timeStamp, clientX, clientY }: MouseEvent, ms = DOUBLE_PRESS_MS): boolean {
     const reach = isFinger() ? DOUBLE_PRESS_PX.finger : DOUBLE_PRESS_PX.mouse
-    return timeStamp - pressedAt < DOUBLE_PRESS_MS && Math.hypot(clientX - pressedX, clientY - pressedY) < reach
+    return timeStamp - pressedAt < ms && Math.hypot(clientX - pressedX, clientY - pressedY) < reach
+  }
+
+  /** The first has opened one conversation, and brought the way to another under the hand. */
+  function repeatsElsewhere(event: MouseEvent): boolean {
+    const leads = event.target instanceof Element && event.target.closest(LEADS_ELSEWHERE) !== null
+    return leads && clicked !== null && followsClosely(event, REPEATED_PRESS_MS) && hitsAnother(event)
   }
 
   // The mouse events that follow have their own turn.
@@ -140,7 +148,7 @@ export function guardPresses(onMissedClick?: (hit: Element | null, isPlaceNew: b
     if (event.button !== 0) return
     if (event.detail === 0 && isUnasked(event.target)) return refuse(event) // a screen reader's press has no key
     const isPress = event.type === 'mousedown'
-    if (isPress) isSecond = isFinger() && followsClosely(event)
+    if (isPress) isSecond = (isFinger() && followsClosely(event)) || repeatsElsewhere(event)
     const isDouble = event.detail > 1 || isSecond
     // A double click is as stray as its first half.
     if (isPress) isStray = (isDouble && isStray) || isStrayTouch || missesItsAim(event)
