@@ -33,7 +33,7 @@ const configFor = ({ value, seedMentions }: MessageComposerProps): InitialConfig
   editorState: () => $load(value, seedMentions, false),
 })
 
-const SENT_SEEN_MS = 1500
+const SENT_SEEN_MS = 1000
 
 /** The page's one message editor: under a thread, and in a row that is being edited. */
 export function MessageComposer(props: MessageComposerProps) {

@@ -148,7 +148,8 @@ export function guardPresses(onMissedClick?: (hit: Element | null, isPlaceNew: b
     if (event.button !== 0) return
     if (event.detail === 0 && isUnasked(event.target)) return refuse(event) // a screen reader's press has no key
     const isPress = event.type === 'mousedown'
-    if (isPress) isSecond = (isFinger() && followsClosely(event)) || repeatsElsewhere(event)
+    const isRepeated = isPress && repeatsElsewhere(event)
+    if (isPress) isSecond = (isFinger() && followsClosely(event)) || isRepeated
     const isDouble = event.detail > 1 || isSecond
     // A double click is as stray as its first half.
     if (isPress) isStray = (isDouble && isStray) || isStrayTouch || missesItsAim(event)
@@ -156,7 +157,9 @@ export function guardPresses(onMissedClick?: (hit: Element | null, isPlaceNew: b
     if (event.detail > 0 && (isStray || isOnAnotherRow || (isDouble && hitsAnother(event)))) refuse(event)
     if (!isPress) return
     const aimedAt = goneFrom(event)
-    if (isStray) onMissedClick?.(aimedAt ?? controlAt(event.target), hitsUnseen(event) || !!aimedAt)
+    // A slow one may also be meant for what is there now.
+    if (isStray || (isRepeated && event.detail === 1))
+      onMissedClick?.(aimedAt ?? controlAt(event.target), hitsUnseen(event) || !!aimedAt)
     pressedAt = event.timeStamp
     if (isDouble) return
     ;[pressedX, pressedY] = [event.clientX, event.clientY]
