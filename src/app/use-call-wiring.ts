@@ -15,7 +15,7 @@ import type { GatewayDomains } from './contexts.tsx'
 
 export const CALL_PLACE = 'call'
 
-/** Whoever leaves a call themselves knows that what lies behind it is shown in its place. */
+/** Whoever leaves a call themselves knows that what lies behind it is shown in its place, if they have seen that. */
 export function leaveKnowingly(session: Pick<CallSession, 'leave'>): void {
   expectReplacedPlace(CALL_PLACE)
   session.leave()

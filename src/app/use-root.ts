@@ -176,6 +176,8 @@ interface CallOnScreen {
   /** Whose conversation belongs to the call, and whose was last shown beside it. */
   partner?: string
   shown?: string
+  /** Whoever hasn't may expect the call's own conversation there. */
+  hasSeenHome?: boolean
 }
 
 const NO_CALL: CallOnScreen = { showingCall: false }
@@ -192,8 +194,9 @@ function useReplacedCallChat({ bound, nav, selection }: Places, isShown: boolean
     const isAnother = inCall && before.shown !== undefined && before.shown !== shown
     const isOver = before.showingCall && !inCall && before.partner !== uncovered
     if (isAnother) noteReplacedPlace()
-    if (isOver) noteReplacedPlace(CALL_PLACE)
-    latest.current = inCall ? { showingCall, partner: partner ?? before.partner, shown } : NO_CALL
+    if (isOver) noteReplacedPlace(before.hasSeenHome ? CALL_PLACE : undefined)
+    const hasSeenHome = before.hasSeenHome || !showingCall
+    latest.current = inCall ? { showingCall, partner: partner ?? before.partner, shown, hasSeenHome } : NO_CALL
   }, [partner, isShown, inCall, showingCall, uncovered])
 }
 
