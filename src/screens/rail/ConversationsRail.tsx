@@ -61,15 +61,14 @@ export const ConversationsRail = memo(function ConversationsRail(props: Conversa
 
 const keyOf = ({ kind, id }: RailEntry) => `${kind}:${id}`
 
-/** Who sets out for a row just as a message turns the list, or as a closed one leaves it, has chosen by the order before. */
+/** Who sets out for a row just as a message turns the list has chosen by the order before. */
 function useTurns(entries: readonly RailEntry[]) {
   const list = useRef<HTMLUListElement>(null)
   const before = useRef<readonly string[]>([])
   useLayoutEffect(() => {
     const keys = entries.map(keyOf)
     const rows = [...(list.current?.children ?? [])].filter((_, at) => keys[at] !== before.current[at])
-    const hasTurned = happensByItself() || keys.length < before.current.length
-    if (before.current.length > 0 && hasTurned) rows.forEach(takeNoClickYet)
+    if (before.current.length > 0 && happensByItself()) rows.forEach(takeNoClickYet)
     before.current = keys
   }, [entries])
   return list
@@ -82,7 +81,6 @@ function Rows(props: ConversationsRailProps & { onFriendsPage: boolean }) {
   const entries = useStillRows({ rows: newestFirst, among: newestFirst, keyOf })
   const list = useTurns(entries)
   const open = new Set(newestFirst) // one that was just closed leaves its place empty until the hand rests
-  const rowHeight = list.current?.firstElementChild?.clientHeight
   const listed = useConversationsApi(({ conversationList }) => conversationList !== null)
 
   const selectedId = { dm: props.selectedFriend, group: props.selectedGroupId, sdm: props.selectedSecret }
@@ -96,7 +94,7 @@ function Rows(props: ConversationsRailProps & { onFriendsPage: boolean }) {
 
   function rowOf(entry: RailEntry) {
     const key = keyOf(entry)
-    if (!open.has(entry)) return <li key={key} style={{ height: rowHeight }} />
+    if (!open.has(entry)) return <li key={key} style={{ height: list.current?.firstElementChild?.clientHeight }} />
     const row = { id: entry.id, today, selected: isSelected(entry), onSelect: select[entry.kind] }
     if (entry.kind === 'sdm') return <SecretConvoRow key={key} {...entry} {...row} />
     const talk = { ...row, selfId: self.id, activity, onCloseConvo }

@@ -180,7 +180,7 @@ function keepFromOthers(event: KeyboardEvent) {
 }
 
 /** For a key that what has the focus must not take. What is typed next is held back, too, until a click or Tab. */
-export function holdWords(event: KeyboardEvent): void {
+export function holdKey(event: KeyboardEvent): void {
   if (event.key !== 'Enter' && !typesText(event)) return
   noteWriting(document.createElement('div'))
   keepFromOthers(event)

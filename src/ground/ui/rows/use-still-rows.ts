@@ -77,8 +77,8 @@ export function useStillRows<Row>(list: StillRows<Row>): readonly Row[] {
 }
 
 function inTheirPlaces<Row>(shown: readonly Row[], { rows, keyOf, among, isOwn }: StillRows<Row>): readonly Row[] {
-  const before = new Set(shown.map(keyOf))
-  if (isOwn && rows.some((row) => !before.has(keyOf(row))) && wasAskedFor()) return rows
+  const isNew = (row: Row) => !shown.some((before) => keyOf(before) === keyOf(row))
+  if (isOwn && wasAskedFor() && rows.some(isNew)) return rows
   const now = new Map([...(among ?? []), ...rows].map((row) => [keyOf(row), row]))
   const keepsGaps = among && !wasPressed() // by a key, which leads on to the next row
   const placed = shown.flatMap((row) => now.get(keyOf(row)) ?? (keepsGaps ? row : []))

@@ -1,5 +1,5 @@
 import { codeToVk, isExtendedCode, layoutCode } from '../../../../shared/key-codes.ts'
-import { BUTTON, holdWords, isTextEntry } from '../../../ground/ui/overlay/index.ts'
+import { BUTTON, holdKey, isTextEntry } from '../../../ground/ui/overlay/index.ts'
 import type { SendFrame } from './remote-pointer.ts'
 
 export const POPOVER = '.popover'
@@ -78,7 +78,7 @@ export function createRemoteKeyboard({ send, tile, onForward, onEscape }: Option
     keyDown(event: KeyboardEvent) {
       if (isIn(event.target, POPOVER) || isIn(event.target, DIALOG)) return
       if (isOwnKey(event)) {
-        if (event.target === clicked && !isTextEntry(clicked)) holdWords(event)
+        if (event.target === clicked && !isTextEntry(clicked)) holdKey(event)
       } else if (event.key === 'Escape') {
         event.preventDefault()
         event.stopPropagation()
