@@ -127,6 +127,14 @@ test('a chat line that could not be sent is kept, also while the panel is closed
   await expect.poll(() => [sendChat.mock.calls, field.element().textContent]).toEqual([[['hello'], ['hello']], ''])
 })
 
+test('who has clicked a button and writes on, though no field is there, doesn’t press it again', async () => {
+  await open()
+  await press('Toggle chat')
+  await press('Toggle chat')
+  await userEvent.keyboard('be right back{Enter}')
+  expect(page.getByRole('textbox', { name: 'Message the room' }).query()).toBeNull()
+})
+
 test('a screen is picked for nobody who joins after the others have left', async () => {
   const { session, closePicker } = await open()
   act(() => session.update((call) => ({ ...call, peerCount: 1 })))

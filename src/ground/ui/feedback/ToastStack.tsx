@@ -4,7 +4,7 @@ import CircleX from 'lucide-react/icons/circle-x'
 import Info from 'lucide-react/icons/info'
 import TriangleAlert from 'lucide-react/icons/triangle-alert'
 import X from 'lucide-react/icons/x'
-import { type MouseEvent, useEffect, useLayoutEffect, useRef } from 'react'
+import { type MouseEvent, useEffect, useLayoutEffect, useReducer, useRef } from 'react'
 import { endsInIsolate, isolate, splitAtIsolates } from '../../../../shared/bidi.ts'
 import type { Clock } from '../../../../shared/clock.ts'
 import { useStable } from '../../state/latest.ts'
@@ -19,6 +19,7 @@ import {
   takeNoClickYet,
 } from '../controls/index.ts'
 import { happensByItself, Layer, wasAskedFor } from '../overlay/index.ts'
+import { type OpenedToast, useStillStack } from './opened-toasts.ts'
 import { durationOf, FADE_MS, type Toast, type ToastKind, type Toasts, withoutToasts } from './toasts.ts'
 
 const KIND_ICON = {
@@ -52,27 +53,48 @@ const keepFocus = (event: MouseEvent) => event.preventDefault()
  */
 export function ToastStack({ stack, clock }: { stack: Store<Toasts>; clock: Clock }) {
   const toasts = useStore(stack)
+  const { opened, bottom, keepPlace } = useStillStack(clock)
   const draw = (toast: Toast) => {
     const close = () => stack.update((all) => withoutToasts(all, ({ id }) => id === toast.id))
-    return <ToastCard key={toast.id} toast={toast} clock={clock} onDone={close} />
+    return <ToastCard key={toast.id} toast={toast} clock={clock} onOpen={keepPlace} onDone={close} />
   }
   return (
     <Layer>
       <section
-        className={classNames('toasts', toasts.length >= CROWDED_FROM && 'crowded')}
+        className={classNames('toasts', toasts.length + opened.length >= CROWDED_FROM && 'crowded')}
         aria-label="Notifications"
+        style={{ bottom }}
         onMouseDown={keepFocus}
       >
         <div aria-live="polite" aria-relevant="additions" style={{ display: 'contents' }}>
           {toasts.filter((toast) => !isAlert(toast)).map(draw)}
         </div>
         {toasts.filter(isAlert).map(draw)}
+        {opened.map((place) => (
+          <EmptyPlace key={place.id} {...place} />
+        ))}
       </section>
     </Layer>
   )
 }
 
-function ToastCard({ toast, clock, onDone }: { toast: Toast; clock: Clock; onDone(): void }) {
+/** Takes a second click, until the hand has left it. */
+function EmptyPlace({ id, width, height }: OpenedToast) {
+  const [isLeft, leave] = useReducer(() => true, false)
+  const style = { order: -id, flex: 'none', width, height, pointerEvents: isLeft ? undefined : 'auto' } as const
+  // biome-ignore lint/a11y/noStaticElementInteractions: it only stops covering what lies behind
+  return <div style={style} onMouseLeave={leave} />
+}
+
+interface ToastCardProps {
+  toast: Toast
+  clock: Clock
+  /** By mouse or finger. */
+  onOpen(id: number, card: HTMLElement): void
+  onDone(): void
+}
+
+function ToastCard({ toast, clock, onOpen, onDone }: ToastCardProps) {
   const { action, onClick, closeLabel } = toast
   const close = useStable(onDone)
   const card = useRef<HTMLDivElement>(null)
@@ -99,6 +121,10 @@ function ToastCard({ toast, clock, onDone }: { toast: Toast; clock: Clock; onDon
     close()
     handler?.()
   }
+  const open = (handler: () => void) => (event: MouseEvent) => {
+    if (event.detail > 0 && card.current) onOpen(toast.id, card.current)
+    answer(handler)()
+  }
   const times = styleVariables({ '--lasts': `${duration}ms`, '--fade': `${FADE_MS}ms` })
   const Icon = KIND_ICON[toast.kind]
   const notice = (
@@ -116,14 +142,14 @@ function ToastCard({ toast, clock, onDone }: { toast: Toast; clock: Clock; onDon
     >
       <div className="content">
         {onClick ? (
-          <button type="button" className="bare notice" onClick={answer(onClick)}>
+          <button type="button" className="bare notice" onClick={open(onClick)}>
             {notice}
           </button>
         ) : (
           <div className="notice">{notice}</div>
         )}
         {action && (
-          <button type="button" className="act" onClick={answer(action.onClick)}>
+          <button type="button" className="act" onClick={open(action.onClick)}>
             {action.label}
           </button>
         )}

@@ -1,7 +1,7 @@
 import '../../design/index.css'
 import { act, render, renderHook, screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { guardPresses } from '../controls/index.ts'
 import { ToastProvider, useToast } from './index.ts'
 
@@ -44,4 +44,26 @@ test('a new toast waits for a hand that is on its way to another', async () => {
   act(() => toast.current('Dot: Are you there?'))
   expect(shown()).toEqual(['Dot: Hi'])
   await expect.poll(shown).toEqual(['Dot: Hi', 'Dot: Are you there?'])
+})
+
+test('a toast that was opened leaves its place empty, and the others stay, until the hand rests', async () => {
+  const composer = render(<div style={{ position: 'fixed', top: 400, height: 60, anchorName: '--composer' }} />)
+  const opened: string[] = []
+  const { result: toast } = renderHook(useToast, { wrapper: ToastProvider })
+  for (const name of ['Dot', 'Eve'])
+    act(() => toast.current(name, 'info', { duration: 0, onClick: () => opened.push(name) }))
+  for (const animation of document.getAnimations()) animation.finish()
+  const topOf = (name: string) => screen.getByRole('button', { name }).getBoundingClientRect().top
+  const [place, top] = [screen.getByRole('button', { name: 'Eve' }).getBoundingClientRect(), topOf('Dot')]
+  const atPlace = () => document.elementFromPoint(place.x + 5, place.y + 5)
+
+  await userEvent.click(screen.getByRole('button', { name: 'Eve' }))
+  composer.unmount()
+  await new Promise((done) => setTimeout(done, 1500))
+  expect([opened, topOf('Dot'), atPlace()?.closest('button, body, section')?.tagName]).toEqual([
+    ['Eve'],
+    top,
+    'SECTION',
+  ])
+  await expect.poll(() => topOf('Dot'), { timeout: 2000 }).toBeGreaterThan(top)
 })
