@@ -5,7 +5,7 @@ import { App } from './app/App.tsx'
 import { applyStoredAppearance } from './domains/appearance/index.ts'
 import { installCrashReporter } from './domains/diagnostics/index.ts'
 import { followSleep } from './ground/state/sleep.ts'
-import { guardPresses } from './ground/ui/controls/index.ts'
+import { guardPresses, keepNumbersFromWheel, takeShortDragsForClicks } from './ground/ui/controls/index.ts'
 import { ConfirmProvider, ToastProvider } from './ground/ui/feedback/index.ts'
 import { handOnFocus, noteMissedClick } from './ground/ui/overlay/index.ts'
 import { ErrorBoundary } from './ground/ui/panes/index.ts'
@@ -17,6 +17,8 @@ installCrashReporter()
 applyStoredAppearance()
 followSleep()
 guardPresses(noteMissedClick)
+keepNumbersFromWheel()
+takeShortDragsForClicks()
 handOnFocus()
 
 const container = document.getElementById('root')

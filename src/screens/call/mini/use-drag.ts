@@ -1,11 +1,12 @@
 import { type MouseEvent, type PointerEvent, useRef, useState } from 'react'
 
 const DRAG_THRESHOLD = 5
+const CLICK = { ms: 250, px: 20 } // a hand may move a little while it clicks
 const PRIMARY_HELD = 1
 
 /** Lets the card follow the pointer. `onDrop` gets the height in the window at which its centre was released. */
 export function useDrag(onDrop: (centreY: number) => void) {
-  const press = useRef<{ x: number; y: number; centreY: number; dragging: boolean }>(null)
+  const press = useRef<{ x: number; y: number; at: number; centreY: number; dragging: boolean }>(null)
   const swallowClick = useRef(false)
   const [offset, setOffset] = useState<string>()
 
@@ -15,18 +16,19 @@ export function useDrag(onDrop: (centreY: number) => void) {
   }
 
   const handlers = {
-    onPointerDown({ button, clientX, clientY, currentTarget }: PointerEvent) {
+    onPointerDown({ button, clientX, clientY, currentTarget, timeStamp }: PointerEvent) {
       drop()
       if (button !== 0) return
       const { top, height } = currentTarget.getBoundingClientRect()
-      press.current = { x: clientX, y: clientY, centreY: top + height / 2, dragging: false }
+      press.current = { x: clientX, y: clientY, at: timeStamp, centreY: top + height / 2, dragging: false }
     },
-    onPointerMove({ buttons, clientX, clientY, currentTarget, pointerId }: PointerEvent) {
+    onPointerMove({ buttons, clientX, clientY, currentTarget, pointerId, timeStamp }: PointerEvent) {
       const from = press.current
       if (!from) return
       if (!(buttons & PRIMARY_HELD)) return drop()
       const [dx, dy] = [clientX - from.x, clientY - from.y]
-      if (!from.dragging && Math.hypot(dx, dy) < DRAG_THRESHOLD) return
+      const mayBeClick = timeStamp - from.at < CLICK.ms && Math.hypot(dx, dy) < CLICK.px
+      if (!from.dragging && (mayBeClick || Math.hypot(dx, dy) < DRAG_THRESHOLD)) return
       if (!from.dragging) currentTarget.setPointerCapture(pointerId)
       from.dragging = true
       setOffset(`${dx}px ${dy}px`)
