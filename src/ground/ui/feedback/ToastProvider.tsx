@@ -15,6 +15,7 @@ import {
 
 const LOOK_MS = 50
 const LONGEST_WAY_MS = 1000 // of a hand to a toast
+const LONGEST_GAP_MS = 3000
 
 export type ShowToast = (text: string, kind?: ToastKind, options?: ToastOptions) => void
 
@@ -32,7 +33,9 @@ function createToaster(stack: Store<Toasts>, clock: Clock): Toaster {
   function letIn(since = clock.monotonic()) {
     const now = clock.monotonic()
     const isOnItsWay = now - since < LONGEST_WAY_MS && isOnItsWaySince(performance.now())
-    if (stack.get().length > 0 && (isOnItsWay || document.querySelector('.toast:active'))) {
+    const isMoved = stack.get().length > 0 && (isOnItsWay || document.querySelector('.toast:active'))
+    // It would take the place of one that was just opened, and a second click.
+    if (isMoved || (now - since < LONGEST_GAP_MS && document.querySelector('.toasts > .gap'))) {
       clock.after(LOOK_MS, () => letIn(since))
       return
     }

@@ -53,7 +53,7 @@ const keepFocus = (event: MouseEvent) => event.preventDefault()
  */
 export function ToastStack({ stack, clock }: { stack: Store<Toasts>; clock: Clock }) {
   const toasts = useStore(stack)
-  const { opened, bottom, keepPlace } = useStillStack(clock)
+  const { opened, bottom, keepPlace } = useStillStack(clock, noteToastsMove)
   const draw = (toast: Toast) => {
     const close = () => stack.update((all) => withoutToasts(all, ({ id }) => id === toast.id))
     return <ToastCard key={toast.id} toast={toast} clock={clock} onOpen={keepPlace} onDone={close} />
@@ -83,7 +83,7 @@ function EmptyPlace({ id, width, height }: OpenedToast) {
   const [isLeft, leave] = useReducer(() => true, false)
   const style = { order: -id, flex: 'none', width, height, pointerEvents: isLeft ? undefined : 'auto' } as const
   // biome-ignore lint/a11y/noStaticElementInteractions: it only stops covering what lies behind
-  return <div style={style} onMouseLeave={leave} />
+  return <div className="gap" style={style} onMouseLeave={leave} />
 }
 
 interface ToastCardProps {

@@ -59,11 +59,14 @@ test('a toast that was opened leaves its place empty, and the others stay, until
 
   await userEvent.click(screen.getByRole('button', { name: 'Eve' }))
   composer.unmount()
+  act(() => toast.current('Fay'))
   await new Promise((done) => setTimeout(done, 1500))
   expect([opened, topOf('Dot'), atPlace()?.closest('button, body, section')?.tagName]).toEqual([
     ['Eve'],
     top,
     'SECTION',
   ])
+  expect(screen.queryByText('Fay')).toBeNull()
   await expect.poll(() => topOf('Dot'), { timeout: 2000 }).toBeGreaterThan(top)
+  await screen.findByText('Fay')
 })
