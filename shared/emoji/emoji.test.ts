@@ -117,6 +117,9 @@ test.each([
   ['at 10:30', 8, null],
   ['so :s', 5, null],
   [':smile ', 7, null],
+  ['see you :-D', 11, null],
+  ['see you :DD', 11, null],
+  ['no :-1', 6, { query: '-1', start: 3 }],
 ])('the shortcode in %j at %i', (text, caret, found) => {
   expect(detectEmojiQuery(text, caret)).toEqual(found)
 })
