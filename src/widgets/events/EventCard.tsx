@@ -30,7 +30,8 @@ export interface EventCardActions {
   callState: EventCallState
   joining: boolean
   now: number
-  onRsvp(rsvp: Rsvp): void
+  /** Absent beside someone else's calendar, where the answer would still be one's own. */
+  onRsvp?(rsvp: Rsvp): void
   onEdit(): void
   onDelete(): void
   onReset(): void
@@ -71,7 +72,7 @@ export function EventCard(props: EventCardProps) {
       )}
       <div className={styles.foot}>
         <GoingCount event={event} />
-        {!isOver && (
+        {!isOver && props.onRsvp && (
           <RadioButtons
             label="Your answer"
             options={RSVP_CHOICES}

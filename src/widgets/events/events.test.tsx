@@ -1,4 +1,5 @@
 import { act, fireEvent, render, screen } from '@testing-library/react'
+import type { ReactNode } from 'react'
 import { expect, test } from 'vitest'
 import { communityOf, memberOf } from '../../../shared/communities/test-records.ts'
 import type { CommunityEvent } from '../../../shared/frames/index.ts'
@@ -36,6 +37,12 @@ function Calendar() {
   )
 }
 
+const inPage = (screenful: ReactNode) => (
+  <ToastProvider>
+    <ConfirmProvider>{screenful}</ConfirmProvider>
+  </ToastProvider>
+)
+
 function show(events: CommunityEvent[], screenful = <Calendar />, mask?: number) {
   const played = playDomains({
     connection: { features: { eventRepeatFreqs: ['weekly'], eventRinging: true, eventAllDay: true } },
@@ -47,13 +54,8 @@ function show(events: CommunityEvent[], screenful = <Calendar />, mask?: number)
     { type: 'community-events', communityId: 'yard', events },
   )
   played.takeSent()
-  render(
-    <ToastProvider>
-      <ConfirmProvider>{screenful}</ConfirmProvider>
-    </ToastProvider>,
-    { wrapper: played.wrapper },
-  )
-  return played
+  const { rerender } = render(inPage(screenful), { wrapper: played.wrapper })
+  return { ...played, lookElsewhere: () => [inPage(null), inPage(screenful)].forEach(rerender) }
 }
 
 const press = (name: string, role = 'button') => fireEvent.click(screen.getByRole(role, { name }))
@@ -151,6 +153,21 @@ test('a half-written event is given up only after a yes', async () => {
   expect(title()?.value).toBe('Sync')
   press('New event')
   expect([screen.queryByRole('dialog'), title()?.value]).toEqual([null, ''])
+})
+
+test('a half-written event waits for whoever looks at a message meanwhile', async () => {
+  const { lookElsewhere } = show([SITTING])
+  press('New event')
+  typeTitle('Regatta')
+  press('Alert phones when it starts', 'checkbox')
+  lookElsewhere()
+  press('New event')
+  expect(title()?.value).toBe('Regatta')
+  expect(screen.getByRole<HTMLInputElement>('checkbox', { name: 'Alert phones when it starts' }).checked).toBe(true)
+  press('Cancel')
+  lookElsewhere()
+  press('New event')
+  expect(title()?.value).toBe('')
 })
 
 test('whoever edits an event is told when a colleague cancels it, and not when they do so themselves', async () => {

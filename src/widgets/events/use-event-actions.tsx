@@ -20,6 +20,7 @@ import { DISCARD_EVENT, eventChanges } from './event-changes.ts'
 import { CommunityEventForm } from './form/CommunityEventForm.tsx'
 import type { CreateMode, FormMode } from './form/fields.ts'
 import type { EventChange } from './form/reading.ts'
+import { forgetUnfinished } from './form/unfinished.ts'
 
 interface EventActionsOptions {
   community: CommunityRecord
@@ -39,22 +40,31 @@ type FormTarget = CreateMode | { kind: 'edit'; id: string; scope: EventScope }
 const keyOf = (target: FormTarget) =>
   target.kind === 'edit' ? `${target.id}:${target.scope}` : `create:${target.startsAt ?? ''}:${target.endsAt ?? ''}`
 
-function useFormTarget({ beforeFormOpen, onFormOpen }: EventActionsOptions, confirm: Confirm) {
+function useFormTarget({ community, beforeFormOpen, onFormOpen }: EventActionsOptions, confirm: Confirm) {
   const [target, setTarget] = useState<FormTarget | null>(null)
   const isTyped = useRef(false)
   const show = useStable((next: FormTarget) => {
     setTarget(next)
     onFormOpen?.(next.kind === 'edit' ? next.id : undefined)
   })
+  const close = useStable(() => {
+    if (target?.kind === 'create') forgetUnfinished(community.id)
+    setTarget(null)
+  })
+  async function agreesToLose() {
+    const yes = await confirm(DISCARD_EVENT)
+    if (yes) close()
+    return yes
+  }
   const open = useStable((next: FormTarget) => {
     const replaces = isTyped.current && target && keyOf(target) !== keyOf(next)
-    const allowed = replaces ? confirm(DISCARD_EVENT) : (beforeFormOpen?.() ?? true)
+    const allowed = replaces ? agreesToLose() : (beforeFormOpen?.() ?? true)
     if (allowed === true) show(next)
     else if (allowed) void allowed.then((yes) => yes && show(next))
   })
   return {
     ...{ target, open },
-    close: useStable(() => setTarget(null)),
+    close,
     onTyped: useStable((typed: boolean) => {
       isTyped.current = typed
     }),
