@@ -90,36 +90,33 @@ function eventSeed({ day, startsAt = new Date(localMidnight(day)).setHours(USUAL
 }
 
 /**
- * What the person may create: anything, or only what belongs on the pressed spot. Beside someone else's calendar, it isn't
- * their own time off.
+ * What the person may create: anything, or only what belongs on the pressed spot. Beside someone else's calendar it is
+ * nothing, as it would be their own time off, or an event that everybody sees.
  */
 function newEntries(calendar: Calendar, spot?: QuickSpot): NewEntry[] {
   const { isCompany, actions, panel, work } = calendar
+  if (calendar.editing.current) return []
   const day = spot?.day ?? calendar.paging.todayKey
-  const isOwn = !calendar.editing.current
   const entries: (NewEntry | false)[] = [
-    isOwn && isCompany && { label: 'Time off', icon: TreePalm, onSelect: () => calendar.ask.open(spot?.day) },
+    isCompany && { label: 'Time off', icon: TreePalm, onSelect: () => calendar.ask.open(spot?.day) },
     actions.canManageEvents && {
       label: 'Event',
       icon: CalendarPlus,
       onSelect: () => actions.startCreate(spot && eventSeed(spot)),
     },
-    isOwn &&
-      !spot &&
+    !spot &&
       calendar.sick.enabled && {
         label: 'Report sick',
         icon: Thermometer,
         onSelect: () => panel.request({ kind: 'mytime' }),
       },
-    isOwn &&
-      work.read.enabled &&
+    work.read.enabled &&
       rangeHolds(work.read.window, day) && {
         label: 'Where I work',
         lead: WORK_LOCATION_GLYPH.home,
         onSelect: () => panel.request({ kind: 'work', userId: calendar.self.id, day }),
       },
-    isOwn &&
-      !spot &&
+    !spot &&
       calendar.patternsOffered && {
         label: 'My usual week',
         icon: Repeat,

@@ -44,9 +44,14 @@ export function resolvePage(target: CalendarPanelTarget, ctx: PanelContext): Res
   }
 }
 
-function eventPage(eventId: string, { actions }: PanelContext): Resolved {
+function eventPage(eventId: string, { actions, editing }: PanelContext): Resolved {
   const event = actions.events?.find(({ id }) => id === eventId)
-  return event && { title: 'Event', body: <EventCard event={event} {...actions.cardActions(event)} /> }
+  if (!event) return undefined
+  const { onRsvp, ...others } = actions.cardActions(event)
+  return {
+    title: 'Event',
+    body: <EventCard event={event} {...others} onRsvp={editing.current ? undefined : onRsvp} />,
+  }
 }
 
 function memberDayPage(userId: string, day: string, { community, editing, panel, labelFor }: PanelContext): Resolved {
