@@ -14,10 +14,7 @@ const PRESSED_BY: Record<string, string> = {
   ' ': 'button, summary, [role="button"]',
 }
 const DOUBLE_PRESS_MS = 500
-const SPEAKS_ATTR = 'data-speaks'
-/** For what sends something to the conversation in front as soon as it is pressed, like a voice note. */
-export const SPEAKS = { [SPEAKS_ATTR]: '' }
-const REACHES_OTHERS = `nav, [${SPEAKS_ATTR}]`
+const LEADS_ELSEWHERE = 'nav'
 const REPEATED_PRESS_MS = 1500 // a second press, since nothing seems to happen
 const DOUBLE_PRESS_PX = { mouse: 5, finger: 24 }
 
@@ -130,8 +127,8 @@ export function guardPresses(onMissedClick?: (hit: Element | null, isPlaceNew: b
 
   /** The first has opened one conversation, and brought the way to another under the hand. */
   function repeatsElsewhere(event: MouseEvent): boolean {
-    const reaches = event.target instanceof Element && event.target.closest(REACHES_OTHERS) !== null
-    return reaches && clicked !== null && followsClosely(event, REPEATED_PRESS_MS) && hitsAnother(event)
+    const leads = event.target instanceof Element && event.target.closest(LEADS_ELSEWHERE) !== null
+    return leads && clicked !== null && followsClosely(event, REPEATED_PRESS_MS) && hitsAnother(event)
   }
 
   // The mouse events that follow have their own turn.
@@ -139,7 +136,7 @@ export function guardPresses(onMissedClick?: (hit: Element | null, isPlaceNew: b
     const isMissed = missesItsAim(event)
     isStrayTouch = isMissed && isFinger()
     touchedRow = aim.missesRow(event) ? null : rowAt(event)
-    if (isMissed || (followsClosely(event) && hitsAnother(event)) || repeatsElsewhere(event)) event.stopPropagation()
+    if (isMissed || (followsClosely(event) && hitsAnother(event))) event.stopPropagation()
   }
 
   function onMenu(event: PointerEvent) {

@@ -1,7 +1,7 @@
 // Real recordings of the browser's test devices, played by the real views.
 import '../../../ground/design/index.css'
 import { act, render, screen } from '@testing-library/react'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { exactBytes } from '../../../../shared/media/web-crypto.ts'
 import {
@@ -12,6 +12,7 @@ import {
   voicePlayer,
 } from '../../../domains/media/index.ts'
 import { described, playedMedia } from '../../../domains/media/viewing/test-media.ts'
+import { handOnFocus, onLostWords } from '../../../ground/ui/overlay/index.ts'
 import { MediaAlbum } from '../../attachments/index.ts'
 import { MessageComposer } from '../MessageComposer.tsx'
 
@@ -91,15 +92,6 @@ test('a recorded voice note has its length, plays from a point of its waveform, 
   expect(Math.max(...heard) * 1000).toBeGreaterThan(note.durationMs * 0.9)
 })
 
-test('whoever types on without knowing that it records sends no note, until they press Enter for it', async () => {
-  const { onSend, liveTracks } = await record('Record a voice note')
-  await userEvent.keyboard('and drinks{Enter}{Enter}')
-  await new Promise((looked) => setTimeout(looked, 1100))
-  expect([onSend.mock.calls, liveTracks().length]).toEqual([[], 1])
-  await userEvent.keyboard('{Enter}')
-  await noteGivenTo(onSend)
-})
-
 test('a call that takes the devices keeps the video note, which loops, seeks, and plays once with sound', async () => {
   const started = vi.spyOn(MediaRecorder.prototype, 'start')
   const { onKeep, onSend, liveTracks } = await record('Record a video note')
@@ -119,4 +111,18 @@ test('a call that takes the devices keeps the video note, which loops, seeks, an
   await button(/^Play Video message/).click()
   expect(await ended).toBe(false)
   await expect.poll(() => video.muted && video.loop && !video.paused).toBe(true)
+})
+
+test('whoever types on without knowing that it records is told, and sends no note by their Enter', async () => {
+  handOnFocus()
+  const tell = vi.fn()
+  onTestFinished(onLostWords(tell))
+  const { onSend, liveTracks } = await record('Record a voice note')
+  await userEvent.keyboard('and drinks{Enter}')
+  expect(tell).toHaveBeenCalled()
+  await new Promise((looked) => setTimeout(looked, 1100))
+  await userEvent.keyboard('{Enter}')
+  expect([onSend.mock.calls, liveTracks().length]).toEqual([[], 1])
+  await button('Send voice note').click()
+  await noteGivenTo(onSend)
 })

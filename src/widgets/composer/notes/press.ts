@@ -1,6 +1,5 @@
 import type { MouseEvent, PointerEvent } from 'react'
 import type { NoteKind, NoteRecorder } from '../../../domains/media/index.ts'
-import { SPEAKS } from '../../../ground/ui/controls/index.ts'
 import { endAll, listen } from '../../../ground/ui/overlay/index.ts'
 
 /** Watches the whole page, since the pressed button may be gone by the time of the release. */
@@ -16,7 +15,6 @@ function watchRelease({ currentTarget, pointerId }: PointerEvent, onRelease: (in
 
 /** A press records while it is held, or hands-free if it is short. Enter and Space record hands-free. */
 export const notePress = (recorder: NoteRecorder, kind: NoteKind) => ({
-  ...SPEAKS,
   onPointerDown(event: PointerEvent) {
     if (event.button !== 0) return
     watchRelease(event, (inside) => recorder.release(inside))

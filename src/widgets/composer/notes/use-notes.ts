@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useMemo, useRef } from 'react'
+import { type KeyboardEvent, useEffect, useRef } from 'react'
 import {
   canRecord,
   type NoteCallbacks,
@@ -7,7 +7,7 @@ import {
   useNoteRecorder,
 } from '../../../domains/media/index.ts'
 import { useSelected } from '../../../ground/state/source.ts'
-import { isTextField, refusingStrayKeys } from '../../../ground/ui/overlay/index.ts'
+import { holdKey, isTextField, typesText } from '../../../ground/ui/overlay/index.ts'
 
 export interface NotesHost extends NoteCallbacks {
   /** Which kinds are offered here. */
@@ -49,7 +49,6 @@ export function useNotes(host: NotesHost | undefined, nothingToSend: boolean, fo
     busyWith: state.phase === 'idle' ? null : state.kind,
     isHandsFree: state.phase === 'recording' && state.mode === 'free',
   }))
-  const refuseStray = useMemo(() => (busyWith ? refusingStrayKeys() : undefined), [busyWith])
   const mayStart = !useInCall() && nothingToSend && !busyWith
   return {
     recorder,
@@ -60,7 +59,8 @@ export function useNotes(host: NotesHost | undefined, nothingToSend: boolean, fo
     slot: useRecordingFocus(busyWith !== null, focusField),
     /** For the input row's keys while the recorder is busy. */
     onKeyDown(event: KeyboardEvent) {
-      refuseStray?.(event)
+      // Whoever has begun a recording by mistake and writes on would send it by their Enter.
+      if (event.key !== ' ' && typesText(event.nativeEvent)) holdKey(event.nativeEvent)
       takeKey(event, recorder, isHandsFree)
     },
   }
