@@ -1,12 +1,5 @@
 // What was asked for may come late. By itself it opens only for somebody who has waited for it.
-import {
-  endAll,
-  listen,
-  noteLatePlace,
-  notePlaceToCome,
-  noteRequest,
-  wasAskedFor,
-} from '../../ground/ui/overlay/index.ts'
+import { endAll, listen, noteLatePlace, notePlaceToCome, wasAskedFor } from '../../ground/ui/overlay/index.ts'
 
 const DOUBLE_PRESS_MS = 500 // the second click of a double click begins nothing
 const SOON_MS = 1000 // what opens by then surprises nobody
@@ -19,9 +12,7 @@ export function awaitPlace(isStillHere: () => boolean): OpenAwaited {
   const waitedMs = () => performance.now() - since
   const noteArrival = wasAskedFor() ? notePlaceToCome() : undefined // not if it goes out once the link is back
   let isWaiting = true
-  let hasTyped = false
-  const beginElse = ({ type }: Event) => {
-    hasTyped ||= type === 'keydown'
+  const beginElse = () => {
     if (waitedMs() > DOUBLE_PRESS_MS) stop()
   }
   const endListening = endAll(
@@ -38,8 +29,6 @@ export function awaitPlace(isStillHere: () => boolean): OpenAwaited {
     if (!isWaiting || !isStillHere()) return
     stop()
     noteArrival?.()
-    // Its dialog may have given the focus back to the field of another conversation, where nobody writes.
-    if (noteArrival && !hasTyped) noteRequest()
     if (waitedMs() > SOON_MS) noteLatePlace()
     open()
   }

@@ -83,6 +83,12 @@ test('two quick taps on neighbours press both', async () => {
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
+/** What wasn't painted in its old place hasn't moved, for the browser. */
+async function painted(ms: number) {
+  await pause(ms)
+  for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame)
+}
+
 const online = createStore(['Ada', 'Bea'])
 const Friends = () =>
   useStore(online).map((name) => (
@@ -147,14 +153,14 @@ test.each([
 ])('$hand: what has come to where the hand was aiming at, as $change, takes no click', async ({ hand, after, hit }) => {
   online.set(['Ada', 'Bea', 'Cy'])
   await drawPage(<Friends />)
-  await pause(100)
+  await painted(100)
   const place = button('Call Bea').element().getBoundingClientRect()
   for (let moves = hand === 'mouse' ? 5 : 0; moves > 0; moves--) {
     window.dispatchEvent(new PointerEvent('pointermove', { clientX: 300 + moves }))
     await pause(20)
   }
   online.set(after)
-  await pause(50)
+  await painted(50)
   const control = button(`Call ${hit}`).element()
   expect(control.getBoundingClientRect().y).toBe(place.y)
   const press = () => {
@@ -171,6 +177,7 @@ test.each([
 test('a double click acts on no row that has come there meanwhile, before it or between its presses', async () => {
   online.set(['Ada', 'Bea', 'Cy'])
   await drawPage(<Friends />)
+  await painted(0)
   const rowOf = (name: string) => button(`Call ${name}`).element().closest('li')
   const note = ({ target }: Event) => did.push((target as Element).textContent ?? '')
   addEventListener('dblclick', note)
@@ -191,7 +198,7 @@ test('a double click acts on no row that has come there meanwhile, before it or 
     await pause(20)
   }
   online.set(['Bea', 'Cy'])
-  await pause(50)
+  await painted(50)
   doubleClick('Cy')
   expect(did).toEqual([])
 })
@@ -207,9 +214,9 @@ test('a finger that came down too soon presses nothing as it lifts, and opens no
     const asked = new PointerEvent('contextmenu', { bubbles: true, cancelable: true, button: 0 })
     return button('Call Cy').element().dispatchEvent(asked)
   }
-  await pause(100)
+  await painted(100)
   online.set(['Bea', 'Cy'])
-  await pause(100)
+  await painted(100)
   touch()
   await pause(700)
   expect(opensMenu()).toBe(false)

@@ -3,7 +3,7 @@
 // dropped next was meant for the other.
 import { takeNoClickYet, UNREAD_MS } from '../controls/index.ts'
 import { listen } from './events.ts'
-import { isTextField, typesText } from './keys.ts'
+import { isComposing, isTextField, typesText } from './keys.ts'
 import {
   BUTTON,
   CONVERSATION,
@@ -19,6 +19,7 @@ let isOutOfSight = false
 let shownAt = Number.NEGATIVE_INFINITY
 let isSeen = true
 let awaitedAt = Number.NEGATIVE_INFINITY
+let hasHeldWords = false
 let cameLateAt = Number.NEGATIVE_INFINITY
 
 function show() {
@@ -35,7 +36,11 @@ function see() {
 /** For a place that was asked for: what is typed before it is there was meant for it. Returns what to call then. */
 export function notePlaceToCome(): () => void {
   awaitedAt = performance.now()
-  return see
+  hasHeldWords = false
+  return () => {
+    see()
+    if (!hasHeldWords) noteRequest() // its dialog may have given the focus back to a field, where nobody writes
+  }
 }
 
 let expected = { id: '', until: Number.NEGATIVE_INFINITY }
@@ -83,12 +88,15 @@ export function guardReplacedPlaces(): void {
   function holdWords({ target }: Event) {
     const isUnseen = (!isSeen && isShownSince(READ_MS)) || performance.now() - awaitedAt < READ_MS
     const isUnread = performance.now() - cameLateAt < UNREAD_MS
-    if ((isUnseen || isUnread) && isForConversation(target)) noteMissedClick()
+    if ((isUnseen || isUnread) && isForConversation(target)) {
+      hasHeldWords = true
+      noteMissedClick()
+    }
   }
   function onKeyDown(event: KeyboardEvent) {
     const pressesButton = event.key === ' ' && event.target instanceof Element && event.target.matches(BUTTON)
     if (event.key === 'Tab') see()
-    else if (typesText(event) && !pressesButton) holdWords(event)
+    else if ((typesText(event) || isComposing(event)) && !pressesButton) holdWords(event)
   }
   function onFocus(event: FocusEvent) {
     if (isTextField(event.target) && isShownSince(LOOK_UP_MS)) holdWords(event)
