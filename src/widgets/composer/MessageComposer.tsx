@@ -110,7 +110,11 @@ function ComposerInner(props: MessageComposerProps) {
       {media && <Tray media={media} onRemoved={field.focus} />}
       {list && <Suggestions id={listId} list={list} index={index} onHighlight={suggestions.highlight} />}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the shortcuts work from the field and from its buttons */}
-      <div className={styles.inputRow} onKeyDown={notes.busyWith ? notes.onKeyDown : formatByShortcut}>
+      <div
+        className={styles.inputRow}
+        onKeyDown={notes.busyWith ? notes.onKeyDown : formatByShortcut}
+        onMouseDown={notes.busyWith ? notes.onMouseDown : undefined}
+      >
         <RecordingBar notes={notes} />
         {attach && <AttachButton {...attach} onChosen={field.focus} />}
         <Editable

@@ -15,6 +15,7 @@ function watchRelease({ currentTarget, pointerId }: PointerEvent, onRelease: (in
 
 /** A press records while it is held, or hands-free if it is short. Enter and Space record hands-free. */
 export const notePress = (recorder: NoteRecorder, kind: NoteKind) => ({
+  style: { touchAction: 'none' }, // or the browser ends the press of a finger that moves a little, to scroll
   onPointerDown(event: PointerEvent) {
     if (event.button !== 0) return
     watchRelease(event, (inside) => recorder.release(inside))

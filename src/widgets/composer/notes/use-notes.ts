@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useRef } from 'react'
+import { type KeyboardEvent, type MouseEvent, useEffect, useRef } from 'react'
 import {
   canRecord,
   type NoteCallbacks,
@@ -63,5 +63,7 @@ export function useNotes(host: NotesHost | undefined, nothingToSend: boolean, fo
       if (event.key !== ' ' && typesText(event.nativeEvent)) holdKey(event.nativeEvent)
       takeKey(event, recorder, isHandsFree)
     },
+    /** The same: a video note begins as its button goes, and the rest of the press would take the focus from the slot. */
+    onMouseDown: (event: MouseEvent) => event.preventDefault(),
   }
 }
