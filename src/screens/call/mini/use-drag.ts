@@ -16,20 +16,20 @@ export function useDrag(onDrop: (centreY: number) => void) {
   }
 
   const handlers = {
-    onPointerDown({ button, clientX, clientY, currentTarget, timeStamp }: PointerEvent) {
+    onPointerDown({ button, clientX, clientY, currentTarget, pointerId, timeStamp }: PointerEvent) {
       drop()
       if (button !== 0) return
+      currentTarget.setPointerCapture(pointerId) // a quick hand leaves the card before it drags
       const { top, height } = currentTarget.getBoundingClientRect()
       press.current = { x: clientX, y: clientY, at: timeStamp, centreY: top + height / 2, dragging: false }
     },
-    onPointerMove({ buttons, clientX, clientY, currentTarget, pointerId, timeStamp }: PointerEvent) {
+    onPointerMove({ buttons, clientX, clientY, timeStamp }: PointerEvent) {
       const from = press.current
       if (!from) return
       if (!(buttons & PRIMARY_HELD)) return drop()
       const [dx, dy] = [clientX - from.x, clientY - from.y]
       const mayBeClick = timeStamp - from.at < CLICK.ms && Math.hypot(dx, dy) < CLICK.px
       if (!from.dragging && (mayBeClick || Math.hypot(dx, dy) < DRAG_THRESHOLD)) return
-      if (!from.dragging) currentTarget.setPointerCapture(pointerId)
       from.dragging = true
       setOffset(`${dx}px ${dy}px`)
     },
