@@ -1,11 +1,11 @@
 import Phone from 'lucide-react/icons/phone'
 import PhoneOff from 'lucide-react/icons/phone-off'
 import Video from 'lucide-react/icons/video'
-import { type MouseEvent, useRef } from 'react'
+import { type MouseEvent, useLayoutEffect, useRef } from 'react'
 import { type Clock, systemClock } from '../../../shared/clock.ts'
 import type { IncomingRing } from '../../domains/calls/index.ts'
 import { useOnce } from '../../ground/state/store.ts'
-import { classNames, UNREAD_MS } from '../../ground/ui/controls/index.ts'
+import { classNames, takeNoClickYet, UNREAD_MS } from '../../ground/ui/controls/index.ts'
 import { Avatar, resolveAvatarGrad } from '../../ground/ui/identity/index.ts'
 import { isInSentence, KEYS_UNREAD_MS, Modal, refusingStrayKeys } from '../../ground/ui/overlay/index.ts'
 import styles from './IncomingCallModal.module.css'
@@ -26,6 +26,7 @@ export function IncomingCallModal(props: IncomingCallModalProps) {
   const refuseStray = useOnce(() =>
     refusingStrayKeys({ writes: isInSentence(), mayBeTyping: true, now: () => clock.monotonic() }),
   )
+  useLayoutEffect(() => takeNoClickYet('.urgent'), [])
   const ifMeant = (act: () => void, unreadMs = UNREAD_MS) => void (clock.monotonic() - rangAt < unreadMs || act())
   const agree = (accept: () => void) => ({
     onKeyDown: refuseStray,

@@ -67,6 +67,8 @@ export function onLostWords(tell: () => void): () => void {
   }
 }
 
+export const tellLostWords = (): void => tellWriter()
+
 function note(kind: Input['kind'], on: Element, at = performance.now()): void {
   refusedAt = null
   missedPlaceAt = Number.NEGATIVE_INFINITY

@@ -1,8 +1,8 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { type ReactNode, useRef } from 'react'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { Modal, setReservedKeybindVks, useTypeToFocus, Viewer } from './index.ts'
+import { Modal, onLostWords, setReservedKeybindVks, useTypeToFocus, Viewer } from './index.ts'
 
 function Thread({ hidden, children }: { hidden?: boolean; children?: ReactNode }) {
   const rootRef = useRef<HTMLDivElement>(null)
@@ -72,13 +72,15 @@ function Picture() {
   )
 }
 
-test('typing leaves a hidden thread, and one behind a dialog or a picture, alone', async () => {
+test('typing leaves a hidden thread, and one behind a dialog or a picture, alone, and says so there', async () => {
+  const tell = vi.fn()
+  onTestFinished(onLostWords(tell))
   const { rerender } = render(<Thread hidden />)
   await userEvent.keyboard('a')
   for (const overlay of [<Modal key="dialog" ariaLabel="Profile" onClose={() => {}} />, <Picture key="picture" />]) {
     rerender(<Thread>{overlay}</Thread>)
-    screen.getByRole('dialog').blur()
     await userEvent.keyboard('a')
   }
   expect(composerHasFocus()).toBe(false)
+  expect(tell).toHaveBeenCalledTimes(2)
 })
