@@ -2,24 +2,37 @@
 
 const PAUSE_MS = 300 // longer than a hand rests at its target, where it may still tremble
 const LEG_PX = 20 // further than it trembles
+const OVERSHOOT = 1 / 3 // of the way to the target, at most, that a quick hand goes too far
 const LEAST_MOVES = 4 // what jumps to its target at once is a program
 const DECISION_MS = 350 // from choosing a target until the hand moves, or has visibly turned
+const UNSEEN_WAY_MS = 300 // of a hand that comes from outside the window
 const TAP_MS = 600 // from choosing a target until the finger is there, which moves unseen
 
 let [movingSince, movedAt, moves] = [0, Number.NEGATIVE_INFINITY, 0]
 let [x, y] = [Number.NaN, Number.NaN]
 let leg = { x, y, wayX: 0, wayY: 0 }
+/** Where the hand set out for its target, and where it has turned back since. */
+let start = { x, y }
+let turn: { x: number; y: number; at: number } | null = null
+let isOutside = false
 let beginsWithJump = false
 let isHand = false
 let touches = false
 
-/** A hand that turns back has seen something since, and is on its way to another target. */
-function turnsBack(): boolean {
+const distance = (from: { x: number; y: number }, to: { x: number; y: number }) =>
+  Math.hypot(to.x - from.x, to.y - from.y)
+
+function followTurns(now: number) {
   const [wayX, wayY] = [x - leg.x, y - leg.y]
-  if (Math.hypot(wayX, wayY) < LEG_PX) return false
-  const isBack = wayX * leg.wayX + wayY * leg.wayY < 0
+  if (Math.hypot(wayX, wayY) < LEG_PX) return
+  if (wayX * leg.wayX + wayY * leg.wayY < 0) turn = { x: leg.x, y: leg.y, at: now }
   leg = { x, y, wayX, wayY }
-  return isBack
+}
+
+function setOut(from: typeof start, at: number) {
+  start = from
+  turn = null
+  movingSince = at
 }
 
 export function followHand(): void {
@@ -29,7 +42,11 @@ export function followHand(): void {
     if (isPaused) moves = 0
     if (moves === 0) beginsWithJump = Math.hypot(clientX - x, clientY - y) > LEG_PX
     ;[x, y] = [clientX, clientY]
-    if (turnsBack() || isPaused) movingSince = timeStamp
+    followTurns(timeStamp)
+    if (isPaused) setOut({ x, y }, isOutside ? timeStamp - UNSEEN_WAY_MS : timeStamp)
+    // It has seen something since, and is on its way to another target. A shorter way back belongs to the last one.
+    else if (turn && distance(turn, { x, y }) > distance(start, turn) * OVERSHOOT) setOut(turn, turn.at)
+    isOutside = false
     movedAt = timeStamp
     moves++
     if (moves >= LEAST_MOVES) isHand = true
@@ -43,6 +60,9 @@ export function followHand(): void {
   addEventListener('pointermove', move, true)
   addEventListener('pointerdown', press, true)
   addEventListener('pointerup', rest, true)
+  document.documentElement.addEventListener('pointerleave', () => {
+    isOutside = true
+  })
 }
 
 /** Whether someone uses the mouse or a finger, and so may be on their way to something. */

@@ -26,17 +26,18 @@ const AIM_MS = 1200 // from choosing a target until the press of a slow hand
 export const holds = ({ left, right, top, bottom }: DOMRectReadOnly, x: number, y: number) =>
   x >= left && x <= right && y >= top && y <= bottom
 
+const middle = ({ top, bottom }: DOMRectReadOnly) => (top + bottom) / 2
+
 const wayOf = ({ previousRect: from, currentRect: to }: Piece) => ({ x: to.x - from.x, y: to.y - from.y })
 
 /** The browser names neither the rows over which another one jumps nor all that follow one that vanishes. */
 function wayInList(pressed: Element, shift: Shift, piece: Piece) {
   const { node, previousRect: from, currentRect: to } = piece
-  if (to.y === from.y) return undefined // a neighbour on the same line made room
+  if (to.y === from.y || middle(to) === middle(from)) return undefined // a neighbour on the same line made room, or grew
   const element = node instanceof Element ? node : node?.parentElement
   const row = element?.closest(ROW) ?? element
   if (!row?.parentElement?.contains(pressed) || row.contains(pressed)) return undefined
-  const { top, bottom } = pressed.getBoundingClientRect()
-  const centre = (top + bottom) / 2
+  const centre = middle(pressed.getBoundingClientRect())
   if (centre > Math.min(from.top, to.top) && centre < Math.max(from.bottom, to.bottom))
     return { x: 0, y: to.y < from.y ? to.height : -to.height }
   return shift.pieces.length >= MOST_NAMED && centre > to.bottom ? wayOf(piece) : undefined

@@ -1,0 +1,41 @@
+import { beforeAll, expect, test } from 'vitest'
+import { followHand, wasAimedBefore } from './hand.ts'
+
+beforeAll(followHand)
+
+let now = 0
+
+/** In steps of 10 pixels and 10 ms. */
+function reach(from: number, to: number) {
+  const step = to > from ? 10 : -10
+  for (let x = from + step; x !== to + step; x += step) {
+    now += 10
+    const move = new MouseEvent('pointermove', { clientX: x })
+    Object.defineProperty(move, 'timeStamp', { value: now })
+    window.dispatchEvent(move)
+  }
+}
+
+test('a hand that comes from another window set out before it is seen', () => {
+  for (const [leave, isBefore] of [
+    [() => document.documentElement.dispatchEvent(new Event('pointerleave')), true],
+    [() => {}, false],
+  ] as const) {
+    leave()
+    now += 1000
+    const isSeenAt = now
+    reach(0, 100)
+    expect(wasAimedBefore(isSeenAt - 500)).toBe(isBefore)
+  }
+})
+
+test.each([
+  { what: 'goes too far by 40 pixels and comes back', end: 560, isSame: true },
+  { what: 'turns back to another target', end: 300, isSame: false },
+])('a hand that $what has the same target: $isSame', ({ end, isSame }) => {
+  now += 1000
+  const setsOutAt = now
+  reach(0, 600)
+  reach(600, end)
+  expect(wasAimedBefore(setsOutAt + 100)).toBe(isSame)
+})
