@@ -1,9 +1,9 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
-import { expect, test, vi } from 'vitest'
-import type { Clock } from '../../../shared/clock.ts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { type Clock, systemClock } from '../../../shared/clock.ts'
 import { manualClock } from '../../../shared/manual-clock.ts'
-import { handOnFocus } from '../../ground/ui/overlay/index.ts'
+import { handOnFocus, onLostWords } from '../../ground/ui/overlay/index.ts'
 import { IncomingCallModal } from './IncomingCallModal.tsx'
 
 const from = { userId: 'bea', displayName: 'Bea' }
@@ -48,6 +48,24 @@ test.each([
     await userEvent.keyboard('{Enter}')
   }
   expect(onAccept).toHaveBeenCalledOnce()
+})
+
+test('a sentence that lost letters to a ring is held once that ends by itself, until the next click', async () => {
+  handOnFocus()
+  const tell = vi.fn()
+  onTestFinished(onLostWords(tell))
+  const field = <input key="field" />
+  const text = () => screen.getByRole<HTMLInputElement>('textbox').value
+  const { rerender } = render(field)
+  await userEvent.type(screen.getByRole('textbox'), 'I would ')
+  rerender([field, <div key="ring">{ring(systemClock, vi.fn())}</div>])
+  await userEvent.keyboard('not ')
+  rerender(field)
+  await userEvent.keyboard('go{Enter}')
+  expect(text()).toBe('I would ')
+  expect(tell).toHaveBeenCalled()
+  await userEvent.type(screen.getByRole('textbox'), 'go')
+  expect(text()).toBe('I would go')
 })
 
 test('what is pressed in its first half second answers and declines no call, nor does a screen reader’s press in the first', async () => {

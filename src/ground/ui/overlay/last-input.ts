@@ -55,6 +55,9 @@ let isForMissedPlace = false
 /** The last input as the button went down. What closes then may give the focus back to a field, though nobody writes there. */
 let pressed: Input | null = null
 
+/** When the last letter of a sentence went to a ring that had come over it. */
+let lostToRingAt = Number.NEGATIVE_INFINITY
+
 let isTold = false
 let tellingAgain: ReturnType<typeof setTimeout> | undefined
 let tellWriter = (): void => {}
@@ -211,11 +214,16 @@ function onKeyDown(event: KeyboardEvent): void {
   const { key, target } = event
   if (event.defaultPrevented || MODIFIERS.has(key) || !(target instanceof Element)) return
   const isInRing = target.closest(URGENT) !== null
-  if (key !== 'Tab' && !(isInRing && key === 'Escape') && isAdrift()) keepFromOthers(event)
-  else if (last && goesOnBlindly(key, target)) last.at = performance.now()
-  else if (isInRing && kindOfKey(key, target) === 'press') {
+  if (!isInRing && key !== 'Tab' && performance.now() - lostToRingAt < TYPING_PAUSE_MS)
+    holdKey(event) // a letter of the sentence is missing
+  else if (key !== 'Tab' && !(isInRing && key === 'Escape') && isAdrift()) keepFromOthers(event)
+  else if (last && goesOnBlindly(key, target)) {
+    last.at = performance.now()
+    if (typesText(event)) lostToRingAt = last.at
+  } else if (isInRing && kindOfKey(key, target) === 'press') {
     noteMissedClick(last?.on) // a press that the ring takes is noted as its click
   } else {
+    lostToRingAt = Number.NEGATIVE_INFINITY
     const isBlind = refusedAt !== null && performance.now() - refusedAt < LOOK_UP_MS
     if (key === 'Tab' && isBlind) tabBlindly()
     note(kindOfKey(key, target), target)
@@ -247,6 +255,7 @@ function onPointerDown(event: MouseEvent): void {
   const { target } = event
   pressed = null
   isForMissedPlace = false
+  lostToRingAt = Number.NEGATIVE_INFINITY
   if (!(target instanceof Element)) return
   if (target.closest(URGENT) && !target.closest(BUTTON)) {
     noteMissedClick() // it was meant for what the ring has covered
