@@ -2,7 +2,6 @@
 import { endAll, listen, noteLatePlace, notePlaceToCome, wasAskedFor } from '../../ground/ui/overlay/index.ts'
 
 const DOUBLE_PRESS_MS = 500 // the second click of a double click begins nothing
-const SOON_MS = 1000 // what opens by then surprises nobody
 
 export type OpenAwaited = (open: () => void) => void
 
@@ -29,7 +28,7 @@ export function awaitPlace(isStillHere: () => boolean): OpenAwaited {
     if (!isWaiting || !isStillHere()) return
     stop()
     noteArrival?.()
-    if (waitedMs() > SOON_MS) noteLatePlace()
+    noteLatePlace(waitedMs())
     open()
   }
 }

@@ -15,6 +15,9 @@ import {
   RESULT_WAIT_MS,
 } from './last-input.ts'
 
+const SETS_OUT_MS = 300 // until the hand that has asked for a place sets out for something else
+const SOON_MS = 1000 // what opens by then surprises nobody who writes
+
 let isOutOfSight = false
 let shownAt = Number.NEGATIVE_INFINITY
 let isSeen = true
@@ -56,10 +59,10 @@ export function noteReplacedPlace(id?: string): void {
   if (!isOutOfSight) show()
 }
 
-/** For a place that was asked for and comes late. A click or a word on its way was meant for the one before. */
-export function noteLatePlace(): void {
-  cameLateAt = performance.now()
-  takeNoClickYet(`${CONVERSATION}, ${MODAL}`)
+/** For a place that was asked for and comes late. A click on its way was meant for the one before, and later a word, too. */
+export function noteLatePlace(waitedMs: number): void {
+  if (waitedMs > SETS_OUT_MS) takeNoClickYet(`${CONVERSATION}, ${MODAL}`)
+  if (waitedMs > SOON_MS) cameLateAt = performance.now()
 }
 
 /** Once no dialog covers the page any more. */
