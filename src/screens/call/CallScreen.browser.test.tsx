@@ -157,9 +157,10 @@ test('a line that was begun before someone joined is sent to them only when aske
   }
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByText('Dot has just joined and would read this.')).toBeVisible()
+  await userEvent.keyboard(' Sorry{Enter}') // the next line, without looking up
   expect(sendChat).not.toHaveBeenCalled()
   await userEvent.keyboard('{Enter}')
-  await expect.poll(() => sendChat.mock.calls).toEqual([['about Dot!!!']])
+  await expect.poll(() => sendChat.mock.calls).toEqual([['about Dot!!! Sorry']])
 })
 
 test('half a line for one call is gone in the next, to which the same screen changes', async () => {

@@ -106,7 +106,7 @@ function useNewReader() {
   const toast = useToast()
   const participants = useSelected(engine.room.state, (room) => room.participants)
   const known = useRef<ReadonlySet<string>>(null)
-  const newcomer = useRef<{ name: string; at: number }>(null)
+  const newcomer = useRef<{ name: string; at: number; askedAbout?: string }>(null)
   const typedAt = useRef(Number.NEGATIVE_INFINITY)
   useEffect(() => {
     const now = performance.now()
@@ -121,6 +121,7 @@ function useNewReader() {
       const now = performance.now()
       const isBlind = now - typedAt.current < TYPING_PAUSE_MS // perhaps with the eyes on the keys
       if (newcomer.current && isBlind) newcomer.current.at = now
+      else if (newcomer.current?.askedAbout !== undefined) newcomer.current = null
       typedAt.current = now
     }
     return draft.subscribe(follow)
@@ -128,8 +129,11 @@ function useNewReader() {
 
   return (): boolean => {
     const joined = newcomer.current
-    newcomer.current = null
-    if (!joined || performance.now() - joined.at > NOTICED_MS) return false
+    if (!joined || performance.now() - joined.at > NOTICED_MS || joined.askedAbout === draft.get()) {
+      newcomer.current = null
+      return false
+    }
+    joined.askedAbout = draft.get() // whoever writes on without a pause hasn't seen it
     toast(`${isolate(joined.name)} has just joined and would read this. Send it again if you mean to.`, 'info')
     return true
   }
