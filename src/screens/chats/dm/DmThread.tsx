@@ -49,7 +49,7 @@ export function DmThread(props: DmThreadProps) {
       className={compact ? 'dm-thread compact' : 'dm-thread'}
       label={`Conversation with ${name}`}
       header={!compact && <DmHeader {...props} t={t} />}
-      banner={!compact && <DmBanner {...props} />}
+      banner={<DmBanner {...props} />}
       searchPlaceholder={`Search messages with ${isolate(name)}`}
       dropLabel={routes.dropLabel}
       emptyState={<NoMessages {...props} />}
