@@ -28,10 +28,13 @@ export function takeNoPressYet(control: Element): void {
 const REAIM_MS = 1000 // until the hand has stopped, or means what is there now
 const unseen = new Map<string | Element, number>()
 
-/** For what has appeared or moved there by itself: a hand on its way was aiming at what was there before. */
-export function takeNoClickYet(place: string | Element): void {
+/**
+ * For what has appeared or moved there by itself: a hand on its way was aiming at what was there before, and so is one that
+ * sets out before `readMs` have passed.
+ */
+export function takeNoClickYet(place: string | Element, readMs = 0): void {
   for (const [old, since] of unseen) if (performance.now() - since > REAIM_MS) unseen.delete(old)
-  unseen.set(place, performance.now())
+  unseen.set(place, performance.now() + readMs)
 }
 
 interface Gone {

@@ -29,7 +29,7 @@ const KIND_ICON = {
   error: CircleX,
 } as const satisfies Record<ToastKind, LucideIcon>
 
-const FADE_SEEN_MS = 300 // whoever sets out sooner wants the toast, not what it covers
+const READ_MS = 250 // until a toast is more than a spot at the edge
 
 /** From this many toasts on, long texts are shortened so that all fit into the smallest window. */
 const CROWDED_FROM = 3
@@ -100,7 +100,7 @@ function ToastCard({ toast, clock, onOpen, onDone }: ToastCardProps) {
   const card = useRef<HTMLDivElement>(null)
   // The hand may be on its way to what the toast covers, and to the toast as it goes.
   useLayoutEffect(() => {
-    if (!wasAskedFor()) takeNoClickYet('.toasts')
+    if (!wasAskedFor()) takeNoClickYet('.toasts', READ_MS)
     const shown = card.current
     return () => void (shown && happensByItself() && takeNoClickBehindToast(shown))
   }, [])
@@ -109,7 +109,7 @@ function ToastCard({ toast, clock, onOpen, onDone }: ToastCardProps) {
     if (card.current?.matches(':active'))
       clock.after(FADE_MS, end) // its button is held down
     else {
-      if (!isOnItsWaySince(performance.now() - FADE_MS + FADE_SEEN_MS)) card.current?.setAttribute(FADED, '')
+      if (!isOnItsWaySince(performance.now())) card.current?.setAttribute(FADED, '')
       close()
     }
   })
