@@ -28,6 +28,13 @@ function indexIn(list: SuggestionList | null, { list: held, index }: SuggestionS
   return list ? keysOf(list).indexOf(keysOf(held)[index] ?? '') : -1
 }
 
+/** Whether someone who has joined or left would bring another name under the hand. */
+function movesNames(held: SuggestionList | null, list: SuggestionList | null): boolean {
+  if (held?.kind !== 'mentions' || list?.kind !== 'mentions') return false
+  const keys = keysOf(list)
+  return keysOf(held).some((key, at) => keys[at] !== key)
+}
+
 /** What the composer offers at the caret: one list at a time, and the bar of a command. */
 export function createSuggestions(field: Field, props: () => MessageComposerProps) {
   const state = createStore<SuggestionState>({ view: SLASH_NONE, isReturned: false, list: null, ...UNTOUCHED })
@@ -46,6 +53,7 @@ export function createSuggestions(field: Field, props: () => MessageComposerProp
     const list = wordListAt(slashList ? null : selection) ?? slashList
     const { index = indexIn(list, state.get()) } = changes
     if (index < 0) return // a key on its way was meant for that entry, and for no other
+    if (!('index' in changes) && movesNames(state.get().list, list)) return // until the next key
     change({ view, isReturned: slash.isReturned(), list, ...changes, index })
   }
 

@@ -6,6 +6,7 @@ import type { Person } from '../../../domains/communities/index.ts'
 import { classNames, Field, REPEATABLE, StatusLine } from '../../../ground/ui/controls/index.ts'
 import { Avatar, resolveAvatarGrad } from '../../../ground/ui/identity/index.ts'
 import { isComposing } from '../../../ground/ui/overlay/index.ts'
+import { useStillRows } from '../../../ground/ui/rows/index.ts'
 import styles from './EventInviteePicker.module.css'
 import { Note, Tick } from './parts.tsx'
 
@@ -57,9 +58,10 @@ export function EventInviteePicker(props: PickerProps) {
         onKeyDown={onSearchKey}
       />
       <StatusLine unseen>{!loading && query && found}</StatusLine>
-      <fieldset id={id} className={styles.list} aria-label="Community members" aria-describedby={`${id}-count`}>
-        <Rows {...props} matches={matches} isFull={isFull} />
-      </fieldset>
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset that scrolls jumps to its top as a row comes */}
+      <div role="group" id={id} className={styles.list} aria-label="Community members" aria-describedby={`${id}-count`}>
+        <Rows key={query} {...props} matches={matches} isFull={isFull} />
+      </div>
       {/* Above the list, the first one would push the names down as the hand goes on to the next. */}
       {chips.length > 0 && (
         <div className={styles.chips}>
@@ -93,10 +95,11 @@ function Rows({
   isFull,
   onToggle,
 }: PickerProps & { matches: Person[]; isFull: boolean }) {
+  const rows = useStillRows({ rows: matches, keyOf: ({ userId }) => userId })
   if (loading) return <Note>Loading members…</Note>
   if (members.length === 0) return <Note>Nobody else is in this community yet.</Note>
   if (matches.length === 0) return <Note>No members match.</Note>
-  return matches.map(({ userId, displayName, avatarAccent, avatarUrl }) => (
+  return rows.map(({ userId, displayName, avatarAccent, avatarUrl }) => (
     <Tick
       key={userId}
       checked={selected.has(userId)}
