@@ -106,22 +106,21 @@ function useNewReader() {
   const toast = useToast()
   const participants = useSelected(engine.room.state, (room) => room.participants)
   const known = useRef<ReadonlySet<string>>(null)
-  const newcomer = useRef<{ name: string; at: number; askedAbout?: string }>(null)
+  const newcomer = useRef<{ name: string; at: number; isInLine: boolean; askedAbout?: string }>(null)
   const typedAt = useRef(Number.NEGATIVE_INFINITY)
   useEffect(() => {
-    const now = performance.now()
-    const isWriting = draft.get() !== '' || now - typedAt.current < TYPING_PAUSE_MS // or between two lines
+    const joined = { at: performance.now(), isInLine: draft.get() !== '' }
     const here = new Map([...participants.values()].map(({ clientId, id, name }) => [clientId ?? id, name]))
-    for (const [key, name] of here)
-      if (known.current && !known.current.has(key) && isWriting) newcomer.current = { name, at: now }
+    for (const [key, name] of here) if (known.current && !known.current.has(key)) newcomer.current = { name, ...joined }
     known.current = new Set([...(known.current ?? []), ...here.keys()])
   }, [participants, draft])
   useEffect(() => {
     function follow() {
       const now = performance.now()
-      const isBlind = now - typedAt.current < TYPING_PAUSE_MS // perhaps with the eyes on the keys
-      if (newcomer.current && isBlind) newcomer.current.at = now
-      else if (newcomer.current?.askedAbout !== undefined) newcomer.current = null
+      const joined = newcomer.current
+      const isBlind = joined && now - Math.max(joined.at, typedAt.current) < TYPING_PAUSE_MS // perhaps with the eyes on the keys
+      if (isBlind) newcomer.current = { ...joined, at: now, isInLine: true }
+      else if (!joined?.isInLine || joined.askedAbout !== undefined) newcomer.current = null
       typedAt.current = now
     }
     return draft.subscribe(follow)
@@ -133,7 +132,7 @@ function useNewReader() {
       newcomer.current = null
       return false
     }
-    joined.askedAbout = draft.get() // whoever writes on without a pause hasn't seen it
+    newcomer.current = { ...joined, askedAbout: draft.get() } // whoever writes on without a pause hasn't seen it
     toast(`${isolate(joined.name)} has just joined and would read this. Send it again if you mean to.`, 'info')
     return true
   }
