@@ -1,4 +1,5 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { type PointerEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { BUTTON, noteMissedClick } from '../../ground/ui/overlay/index.ts'
 import { useMovingHand } from '../../ground/ui/rows/index.ts'
 import styles from './BannerStrip.module.css'
 
@@ -6,6 +7,11 @@ interface BannerStripProps {
   /** For what comes before anyone can aim at what it moves. */
   growsAtOnce?: boolean
   children: ReactNode
+}
+
+/** A press on a banner that still covers the page was meant for what lies behind. */
+function noteCoveredTarget({ currentTarget: { offsetHeight, scrollHeight }, target }: PointerEvent<HTMLElement>) {
+  if (offsetHeight < scrollHeight && target instanceof Element && !target.closest(BUTTON)) noteMissedClick()
 }
 
 /** Shows a banner at once, but moves the page under it only once the mouse rests: the hand may be on its way to something. */
@@ -22,7 +28,12 @@ export function BannerStrip({ growsAtOnce = false, children }: BannerStripProps)
     return () => observer.disconnect()
   }, [isMoving, growsAtOnce])
   return (
-    <div ref={strip} className={styles.strip} style={growsAtOnce ? { minHeight: height } : { height }}>
+    <div
+      ref={strip}
+      className={styles.strip}
+      onPointerDown={noteCoveredTarget}
+      style={growsAtOnce ? { minHeight: height } : { height }}
+    >
       {children}
     </div>
   )

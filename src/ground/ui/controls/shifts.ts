@@ -1,6 +1,7 @@
 // A list that loses a row while the hand is on its way to another brings a neighbour's control to where it aims.
 import { wasAimedBefore } from './hand.ts'
 import { followDeeds, isOwnDeed } from './own-deeds.ts'
+import { WAY_ELSEWHERE } from './ways.ts'
 
 interface Piece {
   node: Node | null
@@ -19,7 +20,6 @@ interface Shift {
 }
 
 export const ROW = 'li, tr, article, [data-index], [role^="menuitem"]'
-const WAY_ELSEWHERE = 'nav :is(a, button, [role="button"])'
 const MOST_NAMED = 5 // pieces, the largest first
 const AIM_MS = 1200 // from choosing a target until the press of a slow hand
 

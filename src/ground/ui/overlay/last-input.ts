@@ -1,5 +1,5 @@
 // What the person did last, and where. Whatever moves the focus by itself goes by this, and in doubt does nothing.
-import { takeNoPressYet } from '../controls/index.ts'
+import { takeNoPressYet, WAY_ELSEWHERE } from '../controls/index.ts'
 import { listen } from './events.ts'
 import { isTextField, typesText } from './keys.ts'
 
@@ -26,7 +26,7 @@ const COMPOSER = '[contenteditable="true"]'
 const FIELD = `input, textarea, ${COMPOSER}`
 export const BUTTON = 'a, button, label, select, summary, [role="button"], [role^="menuitem"]'
 export const OPENER = '[aria-haspopup], [aria-expanded]'
-const LEADS_ELSEWHERE = 'nav, .toast'
+const LEADS_ELSEWHERE = `${WAY_ELSEWHERE}, nav, .toast`
 /** What one clicks only to be rid of it: it has gone without that, too. */
 const ONLY_CLOSES = '.toast > .icon-btn, .toast:not(:has(.notice:is(button), .act))'
 const CURRENT = '[aria-current], :has([aria-current]), li:has([aria-current]) *'
@@ -108,8 +108,8 @@ function forgetAfter(ms: number): void {
 export function noteMissedClick(hit?: Element | null, isPlaceNew = false): void {
   if (hit?.closest(ONLY_CLOSES)) return
   noteWriting(document.createElement('div'))
-  if (last && hit && !isPlaceNew) last.conversation = conversationAt(hit)
   if (hit?.closest(LEADS_ELSEWHERE)) missedPlaceAt = performance.now()
+  else if (last && hit && !isPlaceNew) last.conversation = conversationAt(hit)
   forgetAfter(RESULT_WAIT_MS)
 }
 
