@@ -227,6 +227,17 @@ test('the highlight stays with its command when the recent ones arrive', async (
   expect(textsOf(chosen)).toEqual([before])
 })
 
+test('someone who joins brings no other name under the hand until the next key', async () => {
+  const { leaveOnly } = await open()
+  await type('@')
+  await expectDrawn(OPTIONS, 'BBea', 'BBeaconBOT')
+  leaveOnly([{ userId: 'abe', name: 'Abe' }, BEA, BOT])
+  await new Promise(requestAnimationFrame)
+  await expectDrawn(OPTIONS, 'BBea', 'BBeaconBOT')
+  await type('b')
+  await expect.poll(() => textsOf(OPTIONS)).toHaveLength(3)
+})
+
 test('a mention goes to nobody else when whoever is highlighted leaves', async () => {
   const { leaveOnly, expectText } = await open()
   await type('@bea{ArrowDown}')

@@ -6,7 +6,7 @@ import { playDomains } from '../../app/test-domains.tsx'
 import { restoreLastSubmits, writeDraft } from '../../domains/drafts/index.ts'
 import { messagesAt, ownMessageAt } from '../../ground/chat/test-messages.ts'
 import { createStore, type Store, useStore } from '../../ground/state/store.ts'
-import { guardPresses } from '../../ground/ui/controls/index.ts'
+import { guardPresses, LEADS_AWAY } from '../../ground/ui/controls/index.ts'
 import {
   handOnFocus,
   happensByItself,
@@ -118,6 +118,15 @@ function clickBehindDialog() {
   page.remove()
 }
 
+/** As on the lock, which leads to the secret chat. */
+function clickWayElsewhere() {
+  const button = document.createElement('button')
+  for (const name of Object.keys(LEADS_AWAY)) button.setAttribute(name, '')
+  document.querySelector('[data-conversation]')?.append(button)
+  noteMissedClick(button)
+  button.remove()
+}
+
 /** As another toast comes. */
 function clickMovingToast() {
   const toasts = document.createElement('div')
@@ -136,6 +145,7 @@ test.each([
     () => noteMissedClick(document.createElement('nav')),
     clickField,
   ],
+  ['a refused click on its own way to another', clickWayElsewhere, clickField],
   ['asking for a new group', notePlaceToCome],
   ['a click on a conversation behind a dialog', clickBehindDialog],
 ])('what is typed after %s isn’t for the conversation that is still open', async (_, act, next = async () => {}) => {
