@@ -46,7 +46,8 @@ export function createJoining(context: CallContext, lifecycle: Lifecycle) {
     onFriendCall(friend: Friend, kind: CallKind = 'voice') {
       if (get().view !== 'call') return startCall(friend, kind)
       inviteToCurrentCall(friend.userId, kind)
-      toast(`Calling ${isolate(friend.displayName)}…`, 'info')
+      const company = get().peerCount > 0 ? ' Everyone in this call will hear you both.' : ''
+      toast(`Calling ${isolate(friend.displayName)}…${company}`, 'info')
     },
 
     acceptCall: (video = false) => accept({ video }),

@@ -205,6 +205,17 @@ test.each([
   expect([s.sent(), s.get().room === roomId, s.line.enter.mock.calls.length]).toEqual([frames, inTheirs, 1])
 })
 
+test.each([
+  [0, 'Calling Ilvo…'],
+  [1, 'Calling Ilvo… Everyone in this call will hear you both.'],
+])('a friend who is called in a call with %i others is rung into it, and the person told', async (peerCount, text) => {
+  const s = await setUp()
+  s.startCallSolo()
+  s.room({ peerCount })
+  s.onFriendCall(ilvo)
+  expect(s.toasts()).toEqual([text])
+})
+
 test('whoever is muted in a meeting stays so as they follow it to another room, and is heard in the next meeting', async () => {
   const s = await setUp()
   s.joinEventRoom('yard', 'sync', 'r1')

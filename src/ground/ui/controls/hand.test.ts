@@ -4,29 +4,28 @@ import { followHand, wasAimedBefore } from './hand.ts'
 beforeAll(followHand)
 
 let now = 0
+const at = (event: Event) => Object.defineProperty(event, 'timeStamp', { value: now })
 
 /** In steps of 10 pixels and 10 ms. */
 function reach(from: number, to: number) {
   const step = to > from ? 10 : -10
   for (let x = from + step; x !== to + step; x += step) {
     now += 10
-    const move = new MouseEvent('pointermove', { clientX: x })
-    Object.defineProperty(move, 'timeStamp', { value: now })
-    window.dispatchEvent(move)
+    window.dispatchEvent(at(new MouseEvent('pointermove', { clientX: x })))
   }
 }
 
-test('a hand that comes from another window set out before it is seen', () => {
-  for (const [leave, isBefore] of [
-    [() => document.documentElement.dispatchEvent(new Event('pointerleave')), true],
-    [() => {}, false],
-  ] as const) {
-    leave()
-    now += 1000
-    const isSeenAt = now
-    reach(0, 100)
-    expect(wasAimedBefore(isSeenAt - 500)).toBe(isBefore)
-  }
+test.each([
+  ['another window', () => document.documentElement.dispatchEvent(new Event('pointerleave')), true],
+  ['the keyboard', () => window.dispatchEvent(at(new KeyboardEvent('keydown'))), true],
+  ['where it rested', () => {}, false],
+])('a hand that comes from %s set out before it is seen: %3$s', (_, leave, isBefore) => {
+  now += 1000
+  leave()
+  now += 1000
+  const isSeenAt = now
+  reach(0, 100)
+  expect(wasAimedBefore(isSeenAt - 500)).toBe(isBefore)
 })
 
 test.each([

@@ -2,10 +2,12 @@
 
 const PAUSE_MS = 300 // longer than a hand rests at its target, where it may still tremble
 const LEG_PX = 20 // further than it trembles
+const REACH_PX = 100 // further than one wiggles to find the pointer
 const OVERSHOOT = 1 / 3 // of the way to the target, at most, that a quick hand goes too far
 const LEAST_MOVES = 4 // what jumps to its target at once is a program
 const DECISION_MS = 350 // from choosing a target until the hand moves, or has visibly turned
-const UNSEEN_WAY_MS = 300 // of a hand that comes from outside the window
+const UNSEEN_WAY_MS = 400 // of a hand that comes from outside the window, or from the keyboard
+const FROM_KEYS_MS = 1500 // from the last key until the mouse moves
 const TAP_MS = 600 // from choosing a target until the finger is there, which moves unseen
 
 let [movingSince, movedAt, moves] = [0, Number.NEGATIVE_INFINITY, 0]
@@ -15,6 +17,7 @@ let leg = { x, y, wayX: 0, wayY: 0 }
 let start = { x, y }
 let turn: { x: number; y: number; at: number } | null = null
 let isOutside = false
+let keyedAt = Number.NEGATIVE_INFINITY
 let beginsWithJump = false
 let isHand = false
 let touches = false
@@ -35,6 +38,12 @@ function setOut(from: typeof start, at: number) {
   movingSince = at
 }
 
+/** Whether the hand has turned to another target, having seen something. A shorter way back belongs to the last one. */
+function hasNewTarget(): boolean {
+  const way = turn ? distance(start, turn) : 0
+  return turn !== null && way > REACH_PX && distance(turn, { x, y }) > way * OVERSHOOT
+}
+
 export function followHand(): void {
   function move({ timeStamp, clientX, clientY }: MouseEvent) {
     if (clientX === x && clientY === y) return // the browser tells of a new layout in this way
@@ -43,23 +52,32 @@ export function followHand(): void {
     if (moves === 0) beginsWithJump = Math.hypot(clientX - x, clientY - y) > LEG_PX
     ;[x, y] = [clientX, clientY]
     followTurns(timeStamp)
-    if (isPaused) setOut({ x, y }, isOutside ? timeStamp - UNSEEN_WAY_MS : timeStamp)
-    // It has seen something since, and is on its way to another target. A shorter way back belongs to the last one.
-    else if (turn && distance(turn, { x, y }) > distance(start, turn) * OVERSHOOT) setOut(turn, turn.at)
+    const wasAway = isOutside || timeStamp - keyedAt < FROM_KEYS_MS
+    if (isPaused) setOut({ x, y }, wasAway ? timeStamp - UNSEEN_WAY_MS : timeStamp)
+    else if (turn && hasNewTarget()) setOut(turn, turn.at)
     isOutside = false
     movedAt = timeStamp
     moves++
     if (moves >= LEAST_MOVES) isHand = true
   }
+  /** A busy page gets the whole way as one event. */
+  function moveAll(event: PointerEvent) {
+    const parts = event.getCoalescedEvents?.() ?? []
+    for (const part of parts.length > 0 ? parts : [event]) move(part)
+  }
   function press({ pointerType }: PointerEvent) {
     touches = pointerType === 'touch'
+  }
+  function noteKey({ timeStamp }: Event) {
+    keyedAt = timeStamp
   }
   const rest = () => {
     ;[movedAt, moves] = [Number.NEGATIVE_INFINITY, 0] // the next move begins anew
   }
-  addEventListener('pointermove', move, true)
+  addEventListener('pointermove', moveAll, true)
   addEventListener('pointerdown', press, true)
   addEventListener('pointerup', rest, true)
+  addEventListener('keydown', noteKey, true)
   document.documentElement.addEventListener('pointerleave', () => {
     isOutside = true
   })

@@ -118,7 +118,9 @@ function useNewReader() {
     function follow() {
       const now = performance.now()
       const joined = newcomer.current
-      const isBlind = joined && now - Math.max(joined.at, typedAt.current) < TYPING_PAUSE_MS // perhaps with the eyes on the keys
+      // Perhaps with the eyes on the keys, and thinking between two lines, of which the first was asked about.
+      const pauseMs = joined?.askedAbout === undefined ? TYPING_PAUSE_MS : NOTICED_MS
+      const isBlind = joined && now - Math.max(joined.at, typedAt.current) < pauseMs
       if (isBlind) newcomer.current = { ...joined, at: now, isInLine: true }
       else if (!joined?.isInLine || joined.askedAbout !== undefined) newcomer.current = null
       typedAt.current = now
