@@ -6,6 +6,7 @@ import { Banner } from '../../../ground/ui/controls/index.ts'
 import { AiCards } from '../../../widgets/thread/index.ts'
 import { RunningCallStrip, StripButton } from '../frame/Strip.tsx'
 import styles from './group.module.css'
+import { NewMembers } from './NewMembers.tsx'
 import type { GroupThreadProps } from './types.ts'
 
 const BLOCKED_GROUP_NOTICE = {
@@ -23,6 +24,7 @@ export function GroupBanner(props: BannerProps & { callLabel: string | null }) {
   return (
     <>
       <BlockedNotice {...props} />
+      <NewMembers group={props.group} />
       {callLabel && <RunningCallStrip text={callLabel} joinLabel="Join the group call" onJoin={onJoinCall} />}
       <AiCards>{props.aiDrafts}</AiCards>
     </>
