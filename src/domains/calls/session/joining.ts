@@ -55,10 +55,10 @@ export function createJoining(context: CallContext, lifecycle: Lifecycle) {
     /** The call goes on in the caller's room, with the same switches. */
     moveToCaller() {
       const { log } = get()
-      const { micOn, camOn: video } = line.switches()
+      const { camOn: video } = line.switches()
       const entry = log?.connectedAt ? concludedCallLog(log, steadyNow()) : null
       if (entry) gateway.calls.get().sendCallLog(entry)
-      accept({ micOn, video, minimized: options().foreground.callMinimized })
+      accept({ video, minimized: options().foreground.callMinimized })
     },
 
     joinDmCall({ userId }: Friend, roomId: string, kind: CallKind = 'voice') {
@@ -78,11 +78,7 @@ export function createJoining(context: CallContext, lifecycle: Lifecycle) {
 
     joinEventRoom(communityId: string, eventId: string, roomId: string) {
       if (!roomId || isOpenOn(roomId)) return
-      const { binding } = get()
-      // The same meeting goes on in another room, where whoever is muted must not be heard.
-      const isRejoin = binding.kind === 'event' && binding.eventId === eventId
-      const micOn = isRejoin ? line.switches().micOn : true
-      beginCall({ kind: 'event', communityId, eventId }, roomId, { micOn, minimized: true })
+      beginCall({ kind: 'event', communityId, eventId }, roomId, { minimized: true })
     },
   }
 }

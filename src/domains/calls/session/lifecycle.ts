@@ -41,10 +41,11 @@ export function createLifecycle({ options, gateway, steadyNow, line, get, change
   }
 
   function beginCall(binding: CallBinding, room: string, how: CallOptions = {}) {
-    const { video = false, minimized = false, micOn = true, callLog = null, ring, carried } = how
+    const { video = false, minimized = false, callLog = null, ring, carried } = how
     options().beforeCall?.()
     if (isOpenOn(room)) return minimized ? undefined : show(false)
     const switching = get().view === 'call'
+    const { micOn = switching ? line.switches().micOn : true } = how // nobody is heard again without having asked for it
     if (switching) announceExitAndCancelInvites()
     const begun = ++epoch
     show(minimized)

@@ -23,13 +23,15 @@ export function createRingingIn(context: CallContext, { leave }: Lifecycle, { on
     calls().sendCallLog(ringCallLog(ring, ending))
   }
 
-  /** It is refused as busy, unless this call is with the caller: they were cut off, or the two ring each other. */
+  /** It is refused as busy, unless this call is with the caller: they left it or were cut off, or the two ring each other. */
   function ringDuringCall(ring: IncomingRing) {
-    const { room, log, callingOut } = get()
-    if (callingOut === 'declined') return leave() // that call is over, and this one may ring
+    const { room, log, callingOut, peerCount } = get()
     const isWithCaller = log?.withUserId === ring.from.userId && !log.group
+    if (callingOut === 'declined') return leave() // that call is over, and this one may ring
     if (ring.roomId === room) calls().clearIncomingCall()
     else if (!isWithCaller) endRing(ring, 'busy')
+    else if (!callingOut && peerCount === 0)
+      leave() // over, too: to move would open the microphone unasked
     // Of two who ring each other, only one may move.
     else if (callingOut && room < ring.roomId) calls().clearIncomingCall()
     else moveToCaller()

@@ -178,6 +178,13 @@ test.each<[string, (s: Session) => void, string, string[], string]>([
     'moved',
   ],
   [
+    'after leaving them',
+    (s) => [s.room({ peerCount: 1 }), s.clock.advance(9000), s.room({ peerCount: 0 })],
+    'z',
+    ['dm-call-leave', 'call-cancel', 'outgoing answered 9'],
+    'rings',
+  ],
+  [
     'after they declined',
     (s) => s.hear({ type: 'call-declined', byUserId: 'Ilvo', roomId: s.get().room }),
     'z',
@@ -216,12 +223,14 @@ test.each([
   expect(s.toasts()).toEqual([text])
 })
 
-test('whoever is muted in a meeting stays so as they follow it to another room, and is heard in the next meeting', async () => {
+test('whoever is muted stays so in the next meeting or voice channel, and is heard in the next call', async () => {
   const s = await setUp()
   s.joinEventRoom('yard', 'sync', 'r1')
   s.joinEventRoom('yard', 'sync', 'r2')
   s.joinEventRoom('yard', 'lunch', 'r3')
-  expect(s.line.enter.mock.calls.map(([{ micOn }]) => micOn)).toEqual([true, false, true])
+  s.leave()
+  s.joinEventRoom('yard', 'sync', 'r2')
+  expect(s.line.enter.mock.calls.map(([{ micOn }]) => micOn)).toEqual([true, false, false, true])
 })
 
 test('a channel that is gone by the time of its join opens no microphone', async () => {
