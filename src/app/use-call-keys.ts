@@ -2,7 +2,6 @@ import { useLayoutEffect } from 'react'
 import type { CallSession } from '../domains/calls/index.ts'
 import { useKeybinds } from '../domains/keybinds/index.ts'
 import { noteRequest } from '../ground/ui/overlay/index.ts'
-import { leaveKnowingly } from './use-call-wiring.ts'
 
 /** Hands the shortcuts to the call, and lets the held keys decide whether the microphone transmits. */
 export function useCallKeys(session: CallSession, inCall: boolean, openSettings: (() => void) | undefined) {
@@ -15,7 +14,7 @@ export function useCallKeys(session: CallSession, inCall: boolean, openSettings:
     // Without asking: the dialog would be hidden behind the program in front.
     leaveCall() {
       noteRequest()
-      leaveKnowingly(session)
+      session.leave()
     },
     openSettings,
   })

@@ -10,16 +10,7 @@ import {
 import { useStable } from '../ground/state/latest.ts'
 import { derived, type Source, useSelected } from '../ground/state/source.ts'
 import { useConfirm } from '../ground/ui/feedback/index.ts'
-import { expectReplacedPlace } from '../ground/ui/overlay/index.ts'
 import type { GatewayDomains } from './contexts.tsx'
-
-export const CALL_PLACE = 'call'
-
-/** Whoever leaves a call themselves knows that what lies behind it is shown in its place, if they have seen that. */
-export function leaveKnowingly(session: Pick<CallSession, 'leave'>): void {
-  expectReplacedPlace(CALL_PLACE)
-  session.leave()
-}
 
 const LEAVE_CALL = {
   title: 'Leave call?',
@@ -55,7 +46,7 @@ export function useCallWiring(
     const { clientId } = session.state.get()
     if (session.state.get().peerCount > 0 && !(await confirm(LEAVE_CALL))) return
     // Another call may have begun while the question was open.
-    if (session.state.get().clientId === clientId) leaveKnowingly(session)
+    if (session.state.get().clientId === clientId) session.leave()
   })
 }
 

@@ -44,7 +44,7 @@ import { useAppOverlays } from './dialogs/use-app-overlays.ts'
 import { activeConversation, mainAreaOf } from './on-screen.ts'
 import { gatewayRouting, type Services } from './routing.ts'
 import { useCallKeys } from './use-call-keys.ts'
-import { CALL_PLACE, useCallWiring } from './use-call-wiring.ts'
+import { useCallWiring } from './use-call-wiring.ts'
 import { useGateway } from './use-gateway.ts'
 
 export type Root = ReturnType<typeof useRoot>
@@ -176,8 +176,6 @@ interface CallOnScreen {
   /** Whose conversation belongs to the call, and whose was last shown beside it. */
   partner?: string
   shown?: string
-  /** Whoever hasn't may expect the call's own conversation there. */
-  hasSeenHome?: boolean
 }
 
 const NO_CALL: CallOnScreen = { showingCall: false }
@@ -193,10 +191,9 @@ function useReplacedCallChat({ bound, nav, selection }: Places, isShown: boolean
     const shown = (isShown ? partner : undefined) ?? before.shown
     const isAnother = inCall && before.shown !== undefined && before.shown !== shown
     const isOver = before.showingCall && !inCall && before.partner !== uncovered
-    if (isAnother) noteReplacedPlace()
-    if (isOver) noteReplacedPlace(before.hasSeenHome ? CALL_PLACE : undefined)
-    const hasSeenHome = before.hasSeenHome || !showingCall
-    latest.current = inCall ? { showingCall, partner: partner ?? before.partner, shown, hasSeenHome } : NO_CALL
+    // A last word after hanging up is for whom one has talked to.
+    if (isAnother || isOver) noteReplacedPlace()
+    latest.current = inCall ? { showingCall, partner: partner ?? before.partner, shown } : NO_CALL
   }, [partner, isShown, inCall, showingCall, uncovered])
 }
 

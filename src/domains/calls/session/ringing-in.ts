@@ -30,8 +30,8 @@ export function createRingingIn(context: CallContext, { leave }: Lifecycle, { on
     if (callingOut === 'declined') return leave() // that call is over, and this one may ring
     if (ring.roomId === room) calls().clearIncomingCall()
     else if (!isWithCaller) endRing(ring, 'busy')
-    else if (!callingOut && peerCount === 0)
-      leave() // over, too: to move would open the microphone unasked
+    // Over, too: to move would open the microphone unasked.
+    else if (!callingOut && peerCount === 0) leave()
     // Of two who ring each other, only one may move.
     else if (callingOut && room < ring.roomId) calls().clearIncomingCall()
     else moveToCaller()

@@ -210,6 +210,12 @@ function tabBlindly() {
   setTimeout(() => document.activeElement && takeNoPressYet(document.activeElement)) // once the focus has moved
 }
 
+/** Told at the first letter, since the ring may be answered before the next. */
+function loseToRing(now: number) {
+  if (now - lostToRingAt > TYPING_PAUSE_MS) tellWriter()
+  lostToRingAt = now
+}
+
 function onKeyDown(event: KeyboardEvent): void {
   const { key, target } = event
   if (event.defaultPrevented || MODIFIERS.has(key) || !(target instanceof Element)) return
@@ -219,7 +225,7 @@ function onKeyDown(event: KeyboardEvent): void {
   else if (key !== 'Tab' && !(isInRing && key === 'Escape') && isAdrift()) keepFromOthers(event)
   else if (last && goesOnBlindly(key, target)) {
     last.at = performance.now()
-    if (typesText(event)) lostToRingAt = last.at
+    if (typesText(event)) loseToRing(last.at)
   } else if (isInRing && kindOfKey(key, target) === 'press') {
     noteMissedClick(last?.on) // a press that the ring takes is noted as its click
   } else {
