@@ -18,7 +18,7 @@ import {
   takeNoClickBehind,
   takeNoClickYet,
 } from '../controls/index.ts'
-import { happensByItself, Layer, wasAskedFor } from '../overlay/index.ts'
+import { happensByItself, Layer } from '../overlay/index.ts'
 import { type OpenedToast, useStillStack } from './opened-toasts.ts'
 import { durationOf, FADE_MS, type Toast, type ToastKind, type Toasts, withoutToasts } from './toasts.ts'
 
@@ -29,7 +29,7 @@ const KIND_ICON = {
   error: CircleX,
 } as const satisfies Record<ToastKind, LucideIcon>
 
-const READ_MS = 250 // until a toast is more than a spot at the edge
+const READ_MS = 250 // until someone who works beside a toast sees that it has covered a button
 
 /** From this many toasts on, long texts are shortened so that all fit into the smallest window. */
 const CROWDED_FROM = 3
@@ -38,6 +38,13 @@ const isAlert = ({ kind }: Toast) => kind === 'warn' || kind === 'error'
 
 const takeNoClickBehindToast = (toast: Element) =>
   [toast, ...toast.querySelectorAll('.icon-btn')].forEach(takeNoClickBehind)
+
+/** A message shows its buttons to the hand that rests on it. */
+function coversMessageInHand(toast: Element | null): boolean {
+  const message = document.querySelector('article:hover')?.getBoundingClientRect()
+  const card = toast?.getBoundingClientRect()
+  return !!message && !!card && message.bottom > card.top && message.top < card.bottom
+}
 
 /** For a toast that comes or is closed, and so moves the others: a hand on its way to one of them would press another. */
 export function noteToastsMove(closed?: Element | null): void {
@@ -100,8 +107,8 @@ function ToastCard({ toast, clock, onOpen, onDone }: ToastCardProps) {
   const card = useRef<HTMLDivElement>(null)
   // The hand may be on its way to what the toast covers, and to the toast as it goes.
   useLayoutEffect(() => {
-    if (!wasAskedFor()) takeNoClickYet('.toasts', READ_MS)
     const shown = card.current
+    if (happensByItself()) takeNoClickYet('.toasts', coversMessageInHand(shown) ? READ_MS : 0)
     return () => void (shown && happensByItself() && takeNoClickBehindToast(shown))
   }, [])
   const duration = durationOf(toast)

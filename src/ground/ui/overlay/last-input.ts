@@ -238,7 +238,7 @@ function onKeyDown(event: KeyboardEvent): void {
 
 /** Whoever believes that their click has opened a conversation clicks into its field next, or records a voice note. */
 const isMeantForMissedPlace = (place: Element) =>
-  performance.now() - missedPlaceAt < READ_MS && conversationAt(place) !== null
+  performance.now() - missedPlaceAt < READ_MS && conversationAt(place) !== null && !place.closest(LEADS_ELSEWHERE)
 
 /** Whoever has closes a dialog to go on with it. */
 const hasBegunMessage = () =>
