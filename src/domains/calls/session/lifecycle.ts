@@ -70,6 +70,7 @@ export function createLifecycle({ options, gateway, steadyNow, line, get, change
     if (ring) void placeRing(binding, ring)
     else announceJoin(binding, room, gateway)
     line.enter({ micOn, camOn: video })
+    if (switching && !micOn) toast('You’re still muted.', 'info')
   }
 
   /** Rings once the gateway is live. A ring for a call that has ended meanwhile is dropped. */

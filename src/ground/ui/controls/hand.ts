@@ -98,5 +98,6 @@ export const isFinger = (): boolean => touches
 /** For a press: whether its target was chosen before that moment. */
 export function wasAimedBefore(moment: number): boolean {
   if (touches) return performance.now() - moment < TAP_MS
-  return moves >= LEAST_MOVES && moment > movingSince - DECISION_MS
+  // Nobody chooses one while they still type.
+  return moves >= LEAST_MOVES && moment > Math.max(movingSince - DECISION_MS, keyedAt)
 }

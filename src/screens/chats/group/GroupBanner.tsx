@@ -20,11 +20,13 @@ const unacknowledgedBlocked = (memberIds: string[], blockedIds: ReadonlySet<stri
 type BannerProps = GroupThreadProps & { onStayed(): void }
 
 export function GroupBanner(props: BannerProps & { callLabel: string | null }) {
-  const { callLabel, onJoinCall } = props
+  const { callLabel, onJoinCall, compact, group } = props
+  const newMembers = <NewMembers key={group.id} group={group} />
+  if (compact) return newMembers
   return (
     <>
       <BlockedNotice {...props} />
-      <NewMembers group={props.group} />
+      {newMembers}
       {callLabel && <RunningCallStrip text={callLabel} joinLabel="Join the group call" onJoin={onJoinCall} />}
       <AiCards>{props.aiDrafts}</AiCards>
     </>

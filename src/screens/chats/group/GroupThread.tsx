@@ -59,7 +59,7 @@ export function GroupThread(props: GroupThreadProps) {
       className={compact ? 'group-thread compact' : 'group-thread'}
       label={`Conversation in ${label}`}
       header={!compact && <GroupHeader {...props} {...{ t, label, typingText }} callOn={callLabel !== null} />}
-      banner={!compact && <GroupBanner {...props} callLabel={callLabel} onStayed={t.focusComposer} />}
+      banner={<GroupBanner {...props} callLabel={callLabel} onStayed={t.focusComposer} />}
       searchPlaceholder={`Search messages in ${isolate(label)}`}
       dropLabel="Drop to send a photo"
       emptyState={<NoMessages {...props} label={label} />}
