@@ -1,7 +1,7 @@
 import MicOff from 'lucide-react/icons/mic-off'
 import { type CallEngine, type CallState, callStageProps, callUnreadCount } from '../domains/calls/index.ts'
 import { useDmsApi } from '../domains/dms/index.ts'
-import { useGroupsApi } from '../domains/groups/index.ts'
+import { readingAlongLabel, useGroupsApi } from '../domains/groups/index.ts'
 import { useLasting } from '../ground/state/lasting.ts'
 import { useSelected } from '../ground/state/source.ts'
 import { useStore } from '../ground/state/store.ts'
@@ -80,7 +80,7 @@ function Stage({ root, engine }: EngineProps) {
         session={session}
         engine={engine}
         people={people}
-        thread={!minimized && (bound.friend || bound.group) && <CallThread root={root} />}
+        thread={!minimized && (bound.friend || bound.group) && <CallThread root={root} engine={engine} />}
         unread={callUnreadCount(bound, { unread, groupUnread }, roomUnread)}
         minimized={minimized}
         onReturn={nav.foregroundCall}
@@ -98,11 +98,14 @@ function SignalingBanner({ status, serverUrl }: { status: CallState['connStatus'
   return <Banner tone="error">Can't reach signaling server at {serverUrl}. Is it running and reachable?</Banner>
 }
 
-function CallThread({ root: { self, bound, transfers } }: { root: Root }) {
+function CallThread({ root: { self, bound, transfers }, engine }: EngineProps) {
   const { friend, group } = bound
+  const callNote = useSelected(engine.room.state, ({ participants }) =>
+    readingAlongLabel(group?.members ?? [], [self?.id, ...[...participants.values()].map(({ userId }) => userId)]),
+  )
   if (!self) return null
   const getFiles = transfers.makeDmFiles
   if (friend)
     return <DmThreadHost key={friend.userId} compact friend={friend} self={self} selfId={self.id} getFiles={getFiles} />
-  return group && <GroupThreadHost key={group.id} compact group={group} selfId={self.id} />
+  return group && <GroupThreadHost key={group.id} compact {...{ group, callNote }} selfId={self.id} />
 }

@@ -2,7 +2,6 @@ import { useEffect } from 'react'
 import { isolate } from '../../../shared/bidi.ts'
 import { useFriendsApi } from '../../domains/friends/index.ts'
 import { groupLabel, useGroupsApi } from '../../domains/groups/index.ts'
-import { noteKnownMembers } from '../../ground/prefs/index.ts'
 import { pick } from '../../ground/state/source.ts'
 import { LazyIsland } from '../../ground/ui/panes/index.ts'
 import { MemberPicker } from '../../widgets/forwarding/index.ts'
@@ -45,7 +44,6 @@ export function AddToGroupPicker({ groupId, selfId, onClose }: { groupId: string
         friends={friends.filter((friend) => !group.members.some(({ userId }) => userId === friend.userId))}
         confirmLabel="Add"
         onConfirm={(ids) => {
-          noteKnownMembers(groupId, ids)
           for (const id of ids) addGroupMember(groupId, id)
           onClose()
         }}

@@ -220,3 +220,24 @@ test('an empty page that came after leaving doesn’t hide the older history fro
   groups.handle({ type: 'group-history', groupId, messages: messagesAt([20]), hasMore: true })
   expect(groups.get().groupHasMore[groupId]).toBe(true)
 })
+
+test('whoever others add is new until acknowledged, after a restart and a return, too', () => {
+  const groups = testGroups()
+  const have = (...names: string[]) =>
+    groups.handle({ type: 'group-list', groups: [groupOf(groupId, ['Ada', 'Me', 'Troll', ...names]), OTHER] })
+  const newIn = ({ groups: all, groupKnownMembers }: ReturnType<typeof groups.get>) =>
+    all.g?.members.map(({ userId }) => userId).filter((userId) => !groupKnownMembers.g?.includes(userId))
+
+  groups.addGroupMember(groupId, 'yan')
+  groups.addGroupMember(groupId, 'zed')
+  have('Yan')
+  have('Yan', 'Zed', 'Cy')
+  expect(newIn(groups.get())).toEqual(['cy'])
+  expect(newIn(testGroups().get())).toEqual([])
+  have('Cy')
+  groups.acknowledgeGroupMembers(groupId)
+  expect(newIn(groups.get())).toEqual([])
+  have()
+  have('Cy')
+  expect(newIn(groups.get())).toEqual(['cy'])
+})

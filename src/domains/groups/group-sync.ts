@@ -6,6 +6,7 @@ import { patched } from '../../ground/state/records.ts'
 import { createStore } from '../../ground/state/store.ts'
 import { groupActions } from './actions.ts'
 import { type Groups, handleGroupFrame } from './frames.ts'
+import { createKnownMembers } from './known-members.ts'
 import { NO_ROSTER } from './roster.ts'
 import type { GroupSyncOptions, GroupsState } from './types.ts'
 
@@ -24,7 +25,7 @@ export function createGroupSync(options: () => GroupSyncOptions, environment: Ch
     },
   }
   const chat = createMultiPartyChat(kind, options, environment)
-  const groups: Groups = { chat, roster, options }
+  const groups: Groups = { chat, roster, known: createKnownMembers(roster), options }
 
   return {
     state: publishedState(groups),
@@ -42,9 +43,10 @@ export function createGroupSync(options: () => GroupSyncOptions, environment: Ch
 }
 
 /** Only what screens read, so that the bookkeeping of requests and cuts redraws nothing. */
-function publishedState({ chat: { threads, reading, pending, typing, reads }, roster }: Groups) {
+function publishedState({ chat: { threads, reading, pending, typing, reads }, roster, known }: Groups) {
   const current = (): GroupsState => ({
     groups: roster.get().groups,
+    groupKnownMembers: known.state.get(),
     groupCalls: roster.get().calls,
     groupMessages: threads.get().messages,
     groupPins: threads.get().pins,
@@ -60,7 +62,7 @@ function publishedState({ chat: { threads, reading, pending, typing, reads }, ro
   })
 
   const state = createStore(current())
-  for (const source of [roster, threads, reading.badges, pending.rows, typing.marks, reads]) {
+  for (const source of [roster, known.state, threads, reading.badges, pending.rows, typing.marks, reads]) {
     source.subscribe(() => state.set(patched(state.get(), current())))
   }
   return state

@@ -44,11 +44,5 @@ export function ackBlockNotice(groupId: string, userIds: readonly string[]): voi
 
 /** For each group, the members whom the person knows to read it. */
 export const loadKnownMembers = () => readStored(SK.groupMembers, mapOf(listOf(text)))
-export const saveKnownMembers = (groupId: string, userIds: readonly string[]) =>
-  mergeStored(SK.groupMembers, { [groupId]: userIds })
-
-/** For those whom the person adds. */
-export function noteKnownMembers(groupId: string, userIds: readonly string[]): void {
-  const known = loadKnownMembers()[groupId]
-  if (known) saveKnownMembers(groupId, [...known, ...userIds])
-}
+export const saveKnownMembers = (known: Readonly<Record<string, readonly string[]>>) =>
+  writeStored(SK.groupMembers, known)

@@ -1,4 +1,5 @@
 import { fireEvent, screen } from '@testing-library/react'
+import { StrictMode } from 'react'
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { playDomains } from '../../app/test-domains.tsx'
@@ -67,4 +68,28 @@ test('a caption that comes back leaves the caret to whoever is typing, and both 
   settle(false)
   await userEvent.keyboard('w{Enter}')
   expect(onSend.mock.calls).toEqual([['@Cy now\n@Bea look', { mentions: [cy, bea] }]])
+})
+
+test('a line that was begun before somebody came to read along waits for a second Enter', async () => {
+  const onSend = vi.fn()
+  const state = createStore<TestThreadState>({ messages: messagesAt([1]), draftKey: 'newcomer', onSend })
+  const { wrapper: Domains } = playDomains()
+  const thread = (...names: string[]) => {
+    const readers = new Map(names.map((name) => [name, `${name} is here.`]))
+    return (
+      <StrictMode>
+        <Domains>
+          <TestThread state={state} composer={{ onTyping() {}, autoFocus: true, readers }} />
+        </Domains>
+      </StrictMode>
+    )
+  }
+  const { rerender } = await drawPage(thread('Bea'))
+  rerender(thread('Bea'))
+  await userEvent.keyboard('about Zed')
+  rerender(thread('Bea', 'Zed'))
+  await userEvent.keyboard('{Enter}')
+  expect(screen.getByRole('textbox').textContent).toBe('about Zed')
+  await userEvent.keyboard('{Enter}')
+  expect(onSend.mock.calls).toEqual([['about Zed', undefined]])
 })

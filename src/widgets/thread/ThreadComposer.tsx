@@ -3,6 +3,7 @@ import { classNames } from '../../ground/ui/controls/index.ts'
 import { useToast } from '../../ground/ui/feedback/index.ts'
 import { MessageComposer, type MessageComposerProps } from '../composer/index.ts'
 import { type AttachConfig, composerMedia } from './media/composer-media.ts'
+import { type Readers, useNewReaders } from './new-readers.ts'
 import { ReplyBar } from './ReplyBar.tsx'
 import type { ThreadScaffold } from './use-thread-scaffold.ts'
 
@@ -11,7 +12,11 @@ export interface ThreadComposerConfig
   onTyping(isTyping: boolean): void
   attach?: AttachConfig
   secret?: boolean
+  /** Whose coming while a line is written has to be told before it goes. */
+  readers?: Readers
 }
+
+const ONLY_THE_KNOWN: Readers = new Map()
 
 /** The only part of a thread that reads the draft. */
 export function ThreadComposer({
@@ -19,11 +24,13 @@ export function ThreadComposer({
   onTyping,
   attach,
   secret,
+  readers = ONLY_THE_KNOWN,
   ...config
 }: ThreadComposerConfig & { t: ThreadScaffold }) {
   const [text, setText] = useDraft(t.draftKey, !t.draftInMemory)
   const toast = useToast()
   const { replyingTo, cancelReply } = t.reply
+  const hasNewReader = useNewReaders(readers, text)
   return (
     <div className={classNames('group-composer', secret && 'secret-composer')}>
       <MessageComposer
@@ -31,7 +38,7 @@ export function ThreadComposer({
         {...composerMedia(t.media, attach, t.send, toast)}
         value={text}
         onChange={setText}
-        onSubmit={t.send}
+        onSubmit={(extra) => hasNewReader() || t.send(extra)}
         seedMentions={mentionsOfDraft(t.draftKey)}
         onClose={(mentions) => keepDraftMentions(t.draftKey, mentions)}
         maxLength={t.textCap}

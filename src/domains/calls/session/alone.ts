@@ -1,11 +1,11 @@
-// Everyone else has left: camera and screen share end, so that nobody who joins later sees what was meant for others, and
-// after a while the call is left too.
+// Everyone else has left: microphone, camera and screen share end, so that nobody who joins later hears or sees what wasn't
+// meant for them, and after a while the call is left too.
 import { type CallContext, keyedTimer } from './context.ts'
 
 const ALONE_GRACE_MS = 60_000
 const ROSTER_SETTLE_MS = 5000
 
-export function createAlone({ options, clock, line, get, change }: CallContext, leave: () => void) {
+export function createAlone({ options, clock, line, get, change, toast }: CallContext, leave: () => void) {
   const countdown = keyedTimer(clock, ALONE_GRACE_MS, leave)
   /** The client id of the last call that had someone else in it. A call that never had is not alone. */
   let sharedCall: string | null = null
@@ -21,11 +21,16 @@ export function createAlone({ options, clock, line, get, change }: CallContext, 
     return connStatus === 'connected' && (rejoined !== null || log?.direction === 'incoming')
   }
 
+  /** There one waits for others. Any other call is over for most people once everyone has left. */
+  const isMeetingPlace = () => get().binding.kind === 'voice'
+
   function becomeAlone() {
     const { autoLeaveWhenAlone, notifications, foreground } = options()
-    const leavesByItself = autoLeaveWhenAlone && get().binding.kind !== 'voice'
+    const leavesByItself = autoLeaveWhenAlone && !isMeetingPlace()
     change({ alone: { deadline: leavesByItself ? clock.now() + ALONE_GRACE_MS : null } })
-    line.stopShowing()
+    // After a restart the others may be on their way, too.
+    if (isMeetingPlace() || get().rejoined !== null) line.stopShowing()
+    else line.switchOff()
     const onReturn = () => foreground.setCallMinimized(false)
     notifications.notifyAloneInCall({ minimized: foreground.callMinimized, onReturn })
   }
@@ -38,6 +43,8 @@ export function createAlone({ options, clock, line, get, change }: CallContext, 
   function follow() {
     const { view, peerCount, clientId, alone } = get()
     if (view !== 'call' || peerCount > 0) {
+      if (view === 'call' && alone && !isMeetingPlace() && !line.switches().micOn)
+        toast('Everyone had left, so you’re muted.', 'info')
       sharedCall = view === 'call' ? clientId : null
       change({ alone: null })
     } else if (alone) {

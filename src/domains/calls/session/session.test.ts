@@ -381,7 +381,7 @@ test('a switch withdraws the old call without a log; the channel’s rules apply
   expect([s.sent(), s.get().view]).toEqual([['voice-leave'], 'home'])
 })
 
-test('whoever is left alone loses the camera and leaves after a minute, unless they stay', async () => {
+test('whoever is left alone is neither heard nor seen by who comes back, and leaves after a minute unless they stay', async () => {
   const s = await setUp()
   s.joinGroupCall('crew')
   s.clock.advance(600_000)
@@ -397,7 +397,7 @@ test('whoever is left alone loses the camera and leaves after a minute, unless t
   s.clock.advance(600_000)
   beLeft()
   s.clock.advance(59_999)
-  expect([s.get().view, s.line.stopShowing.mock.calls.length]).toEqual(['call', 3])
+  expect([s.get().view, s.line.switchOff.mock.calls.length]).toEqual(['call', 3])
   s.clock.advance(1)
   expect(s.sent()).toEqual(['group-call-join', 'group-call-leave'])
 })

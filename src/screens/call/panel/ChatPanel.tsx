@@ -1,4 +1,4 @@
-import { memo, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { memo, type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { isolate } from '../../../../shared/bidi.ts'
 import { timeLabel } from '../../../../shared/days.ts'
 import { MAX_TEXT_LEN } from '../../../../shared/limits.ts'
@@ -8,17 +8,22 @@ import { useMidnightRefresh } from '../../../ground/state/midnight.ts'
 import { pick, useSelected } from '../../../ground/state/source.ts'
 import { useStore } from '../../../ground/state/store.ts'
 import { classNames } from '../../../ground/ui/controls/index.ts'
-import { useToast } from '../../../ground/ui/feedback/index.ts'
-import { TYPING_PAUSE_MS, useTypeToFocus } from '../../../ground/ui/overlay/index.ts'
+import { useTypeToFocus } from '../../../ground/ui/overlay/index.ts'
 import { EmptyState } from '../../../ground/ui/panes/index.ts'
 import { MessageComposer } from '../../../widgets/composer/index.ts'
 import { Emoji } from '../../../widgets/emoji/index.ts'
 import { MessageContent } from '../../../widgets/messages/index.ts'
-import { DayDivider, TypingRow, typingLabel, useSelectionSnap } from '../../../widgets/thread/index.ts'
+import {
+  DayDivider,
+  type Readers,
+  TypingRow,
+  typingLabel,
+  useNewReaders,
+  useSelectionSnap,
+} from '../../../widgets/thread/index.ts'
 import { useCallView } from '../view.ts'
 import styles from './SidePanel.module.css'
 
-const NOTICED_MS = 4000 // by then, whoever has paused has looked up
 const PINNED_WITHIN_PX = 80
 const OLDER_WITHIN_PX = 400
 /** Lines cost time to draw, however many are held. */
@@ -100,63 +105,32 @@ const Line = memo(function Line({ line, dividerLabel, startsGroup }: { line: Cal
   )
 })
 
-/** Asks about a line that someone who has just joined would read, though it was begun before. */
-function useNewReader() {
-  const { engine, draft } = useCallView()
-  const toast = useToast()
-  const participants = useSelected(engine.room.state, (room) => room.participants)
-  const known = useRef<ReadonlySet<string>>(null)
-  const newcomer = useRef<{ name: string; at: number; isInLine: boolean; askedAbout?: string }>(null)
-  const typedAt = useRef(Number.NEGATIVE_INFINITY)
-  useEffect(() => {
-    const joined = { at: performance.now(), isInLine: draft.get() !== '' }
-    const here = new Map([...participants.values()].map(({ clientId, id, name }) => [clientId ?? id, name]))
-    for (const [key, name] of here) if (known.current && !known.current.has(key)) newcomer.current = { name, ...joined }
-    known.current = new Set([...(known.current ?? []), ...here.keys()])
-  }, [participants, draft])
-  useEffect(() => {
-    function follow() {
-      const now = performance.now()
-      const joined = newcomer.current
-      // Perhaps with the eyes on the keys, and thinking between two lines, of which the first was asked about.
-      const pauseMs = joined?.askedAbout === undefined ? TYPING_PAUSE_MS : NOTICED_MS
-      const isBlind = joined && now - Math.max(joined.at, typedAt.current) < pauseMs
-      if (isBlind) newcomer.current = { ...joined, at: now, isInLine: true }
-      else if (!joined?.isInLine || joined.askedAbout !== undefined) newcomer.current = null
-      typedAt.current = now
-    }
-    return draft.subscribe(follow)
-  }, [draft])
-
-  return (): boolean => {
-    const joined = newcomer.current
-    if (!joined || performance.now() - joined.at > NOTICED_MS || joined.askedAbout === draft.get()) {
-      newcomer.current = null
-      return false
-    }
-    newcomer.current = { ...joined, askedAbout: draft.get() } // whoever writes on without a pause hasn't seen it
-    toast(`${isolate(joined.name)} has just joined and would read this. Send it again if you mean to.`, 'info')
-    return true
-  }
+/** By client, since a member's own id is new after each reconnect. */
+function useReaders(): Readers {
+  const participants = useSelected(useCallView().engine.room.state, (room) => room.participants)
+  return useMemo(() => {
+    const news = (name: string) => `${isolate(name)} has just joined and would read this.`
+    return new Map([...participants.values()].map(({ clientId, id, name }) => [clientId ?? id, news(name)]))
+  }, [participants])
 }
 
 function RoomComposer() {
   const { engine, draft } = useCallView()
   const { sendChat, sendTyping } = engine.room.chat.get()
-  const hasNewReader = useNewReader()
+  const text = useStore(draft)
+  const hasNewReader = useNewReaders(useReaders(), text)
   const rootRef = useRef<HTMLDivElement>(null)
   const focusRef = useRef<() => void>(null)
   useTypeToFocus({ rootRef, focusComposer: () => focusRef.current?.() })
   function send() {
-    if (hasNewReader()) return
-    const text = draft.get().trim()
-    if (text && sendChat(text)) draft.set('')
+    const line = text.trim()
+    if (line && !hasNewReader() && sendChat(line)) draft.set('')
   }
   return (
     <div ref={rootRef} className="group-composer">
       <MessageComposer
         focusRef={focusRef}
-        value={useStore(draft)}
+        value={text}
         placeholder="Message the room"
         maxLength={MAX_TEXT_LEN}
         onChange={draft.set}

@@ -1,4 +1,5 @@
 import Ban from 'lucide-react/icons/ban'
+import Eye from 'lucide-react/icons/eye'
 import { useState } from 'react'
 import { useBlockedIds } from '../../../domains/friends/index.ts'
 import { ackBlockNotice, loadBlockNoticeAcks } from '../../../ground/prefs/index.ts'
@@ -20,9 +21,16 @@ const unacknowledgedBlocked = (memberIds: string[], blockedIds: ReadonlySet<stri
 type BannerProps = GroupThreadProps & { onStayed(): void }
 
 export function GroupBanner(props: BannerProps & { callLabel: string | null }) {
-  const { callLabel, onJoinCall, compact, group } = props
-  const newMembers = <NewMembers key={group.id} group={group} />
-  if (compact) return newMembers
+  const { callLabel, callNote, onJoinCall, compact } = props
+  const newMembers = <NewMembers newMembers={props.newMembers} onKnown={props.onKnowMembers} />
+  if (compact) {
+    return (
+      <>
+        {callNote && <Banner icon={Eye}>{callNote}</Banner>}
+        {newMembers}
+      </>
+    )
+  }
   return (
     <>
       <BlockedNotice {...props} />

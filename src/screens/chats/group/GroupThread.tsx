@@ -1,6 +1,6 @@
 import Phone from 'lucide-react/icons/phone'
 import Users from 'lucide-react/icons/users'
-import { Fragment } from 'react'
+import { Fragment, useMemo } from 'react'
 import { isolate } from '../../../../shared/bidi.ts'
 import { accountDraftKey } from '../../../domains/drafts/index.ts'
 import { useBlockedIds } from '../../../domains/friends/index.ts'
@@ -50,6 +50,10 @@ export function GroupThread(props: GroupThreadProps) {
     copyMessages: waiting.map(({ m }) => m),
     resolveAuthor: people.resolveAuthor,
   })
+  const readers = useMemo(
+    () => new Map(props.newMembers.map((one) => [one.userId, `${isolate(one.displayName)} has joined this group.`])),
+    [props.newMembers],
+  )
   const typingText = groupTypingLabel(group.members, props.typing, selfId)
   const callLabel = groupCallLabel(props.callParticipants, group.members, selfId)
 
@@ -68,6 +72,7 @@ export function GroupThread(props: GroupThreadProps) {
         placeholder: `Message ${isolate(label)}`,
         autoFocus: !compact,
         mentionCandidates: people.mentionCandidates,
+        readers,
         onTyping: props.onTyping,
         attach: t.media.mediaOn ? { title: `Send a photo to ${isolate(label)}` } : undefined,
       }}

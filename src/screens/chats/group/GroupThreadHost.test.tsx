@@ -81,19 +81,15 @@ test('"Stay" is remembered for those who were blocked then, and their words stay
   screen.getByRole('region', { name: "You've blocked someone in this group" })
 })
 
-test('who joins is named until the person says OK, and again when they come back', async () => {
-  const joined = () => screen.queryByText(/joined this group/)?.textContent
-  const zed = groupOf('g', ['Zed']).members
-  const withZed = { ...CREW, members: [...CREW.members, ...zed] }
+test('who joins is named until the person says OK', async () => {
+  const joined = () => screen.queryByText(/joined this group and can/)?.textContent
+  const withZed = { ...CREW, members: [...CREW.members, ...groupOf('g', ['Zed']).members] }
   const thread = open([])
-  expect(joined()).toBeUndefined()
+  thread.hear({ type: 'group-upsert', group: withZed })
   thread.change(withZed)
   expect(joined()).toMatch(/^\P{L}*Zed\P{L}+joined this group and can read all of it\.$/u)
   await press('OK')
   expect(joined()).toBeUndefined()
-  thread.change(CREW)
-  thread.change(withZed)
-  expect(joined()).toBeDefined()
 })
 
 test('leaving waits for a yes', async () => {

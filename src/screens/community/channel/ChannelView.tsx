@@ -45,6 +45,12 @@ export function ChannelView(props: ChannelViewProps) {
     [channel, authors.people, community.bots, selfId],
   )
 
+  const readers = useMemo(
+    () =>
+      new Map(channel.private ? [] : [['all', `Everybody in ${isolate(community.name)} can read this channel now.`]]),
+    [channel.private, community.name],
+  )
+
   const t = useThreadScaffold({
     selfId,
     draftKey,
@@ -69,6 +75,7 @@ export function ChannelView(props: ChannelViewProps) {
     autoFocus: true,
     mentionCandidates,
     slash,
+    readers,
     attach: t.media.mediaOn ? { title: `Send a photo to ${name}` } : undefined,
     onTyping: actions.onTyping,
   }

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import { createNewReaderRule } from './new-readers.ts'
+
+/** Keys are a tenth of a second apart, and a bar pauses for that many seconds. Zed comes at the plus sign. */
+function play(script: string) {
+  let now = 0
+  let line = ''
+  const rule = createNewReaderRule(() => now)
+  const sent: string[] = []
+  for (const key of script.match(/\|\d+|[^|]/g) ?? []) {
+    now += key.startsWith('|') ? Number(key.slice(1)) * 1000 : 100
+    if (key.startsWith('|')) continue
+    if (key === '+') rule.came('Zed', line)
+    else if (key !== '⏎') line += key
+    else if (rule.objection(line) === null) {
+      sent.push(line)
+      line = ''
+    }
+    if (key !== '+' && line !== '') rule.wrote()
+  }
+  return sent
+}
+
+test.each([
+  ['begun before they came', 'about +Zed⏎', []],
+  ['and sent a second time', 'about +Zed⏎⏎', ['about Zed']],
+  ['begun with the eyes on the keys', 'hi⏎+about Zed⏎', ['hi']],
+  ['the next line, too', 'about +Zed⏎ for ever⏎', []],
+  ['also after a pause', 'about +|9Zed⏎', []],
+  ['unless it was looked over before it went', 'about +Zed|5⏎', ['about Zed']],
+  ['but not one that was begun after they came', '|2+|2hello Zed⏎', ['hello Zed']],
+])('a line that was begun before somebody came is held: %s', (_case, script, sent) => {
+  expect(play(script)).toEqual(sent)
+})
