@@ -15,7 +15,7 @@ import { createMarks } from './model/marks.ts'
 import { $escapeNodeSelection, $keepPlace } from './model/selection.ts'
 import { createSuggestions } from './suggestions/suggestions.ts'
 import { textBudget } from './text-budget.ts'
-import { isSendable } from './tray/sendable.ts'
+import { isPreparing, isSendable } from './tray/sendable.ts'
 import type { MessageComposerProps } from './types.ts'
 import { createTypingSignal } from './typing-signal.ts'
 
@@ -53,7 +53,8 @@ export function createComposer(editor: LexicalEditor, props: () => MessageCompos
   function submit() {
     if (suggestions.takeSubmit()) return
     const { length, over } = textBudget(getMarkdown(editor), props().maxLength)
-    if (!isSendable(length, props().media) || over > 0) return
+    const { media } = props()
+    if (over > 0 || !(isSendable(length, media) || isPreparing(media))) return // the host says what isn't ready yet
     const mentions = field.read($collectMentions)
     props().onSubmit(mentions.length > 0 ? { mentions } : {})
     typing.stop()

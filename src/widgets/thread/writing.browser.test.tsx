@@ -185,18 +185,48 @@ test('what is typed after a dialog isn’t for the conversation that has replace
   expect(sent.mock.calls).toEqual([['Cy', 'Hi']])
 })
 
-test('Up opens the newest message once it has arrived, and keeps what is typed until then from the composer', async () => {
+/** The newest message is still on its way. Returns what lets it arrive. */
+async function pressUpAtOnce() {
   const { messages } = THREADS.Ada.get()
   onTestFinished(() => THREADS.Ada.update((state) => ({ ...state, messages, copyMessages: [] })))
   THREADS.Ada.update((state) => ({ ...state, copyMessages: [ownMessageAt(2)] }))
   await open()
-  const adas = await composer('Ada')
-  await userEvent.click(adas)
-  await userEvent.keyboard('{ArrowUp}6{Enter}')
-  THREADS.Ada.update((state) => ({ ...state, messages: [...messages, ownMessageAt(2)], copyMessages: [] }))
-  const box = await screen.findByRole('textbox', { name: 'Edit your message' })
-  await expect.poll(() => document.activeElement).toBe(box)
-  expect([sent.mock.calls, adas.textContent]).toEqual([[], ''])
+  await userEvent.click(await composer('Ada'))
+  await userEvent.keyboard('{ArrowUp}')
+  return () =>
+    THREADS.Ada.update((state) => ({
+      ...state,
+      messages: [...messages, ownMessageAt(2, { body: 'at 9' })],
+      copyMessages: [],
+    }))
+}
+const editBox = () => screen.queryByRole('textbox', { name: 'Edit your message' })
+
+test.each([
+  ['6', 'at 9'],
+  ['{Backspace}', 'at 9'],
+  ['', 'at 930'],
+])(
+  'Up opens a message once it has arrived; of what was begun with "%s" by then, nothing is taken',
+  async (begun, text) => {
+    const arrive = await pressUpAtOnce()
+    if (begun) await userEvent.keyboard(begun)
+    arrive()
+    if (!begun) await expect.poll(editBox).not.toBeNull()
+    await userEvent.keyboard('30')
+    await expect.poll(editBox, { timeout: 3000 }).not.toBeNull()
+    await expect.poll(() => document.activeElement).toBe(editBox())
+    expect([editBox()?.textContent, (await composer('Ada')).textContent]).toEqual([text, ''])
+  },
+)
+
+test('whoever goes on in the composer after Up isn’t interrupted as the message arrives', async () => {
+  const arrive = await pressUpAtOnce()
+  await userEvent.click(await composer('Ada'))
+  await userEvent.keyboard('Or')
+  arrive()
+  await userEvent.keyboard(' ten?{Enter}')
+  expect([sent.mock.calls, editBox()]).toEqual([[['Ada', 'Or ten?']], null])
 })
 
 test('whoever leaves it at a refused click writes on in the open conversation', async () => {

@@ -23,6 +23,7 @@ export {
   happensByItself,
   holdKey,
   isInSentence,
+  noteAwaited,
   noteMissedClick,
   noteRequest,
   noteWriting,
@@ -49,5 +50,5 @@ export {
 export { isReservedKeybindCode, setReservedKeybindVks } from './reserved-keys.ts'
 export { KEYS_UNREAD_MS, refusingStrayKeys } from './stray-keys.ts'
 export { contextPoint, OPEN_POPOVER_TRIGGER, popoverTriggerAria, useContextMenu, usePopover } from './triggers.ts'
-export { useTypeToFocus } from './type-to-focus.ts'
+export { startsWords, useTypeToFocus } from './type-to-focus.ts'
 export { Viewer } from './Viewer.tsx'

@@ -58,6 +58,9 @@ let pressed: Input | null = null
 /** When the last letter of a sentence went to a ring that had come over it. */
 let lostToRingAt = Number.NEGATIVE_INFINITY
 
+/** When a key last came for what isn't there: a letter, or the Backspace before it. */
+let strayKeyAt = Number.NEGATIVE_INFINITY
+
 let isTold = false
 let tellingAgain: ReturnType<typeof setTimeout> | undefined
 let tellWriter = (): void => {}
@@ -75,6 +78,7 @@ export const tellLostWords = (): void => tellWriter()
 function note(kind: Input['kind'], on: Element, at = performance.now()): void {
   refusedAt = null
   missedPlaceAt = Number.NEGATIVE_INFINITY
+  strayKeyAt = Number.NEGATIVE_INFINITY
   isTold = false
   clearTimeout(tellingAgain)
   last = { kind, on, conversation: conversationAt(on), at }
@@ -111,6 +115,22 @@ export function noteMissedClick(hit?: Element | null, isPlaceNew = false): void 
   if (hit?.closest(LEADS_ELSEWHERE)) missedPlaceAt = performance.now()
   else if (last && hit && !isPlaceNew) last.conversation = conversationAt(hit)
   forgetAfter(RESULT_WAIT_MS)
+}
+
+/**
+ * For what was asked for and isn't there yet: no key that is meant for it goes elsewhere. Returns what to call once it is
+ * there. That settles when the person has paused, at once if they haven't begun to type; false if they went on elsewhere.
+ */
+export function noteAwaited(): () => Promise<boolean> {
+  noteMissedClick()
+  const left = last
+  return async () => {
+    for (;;) {
+      const pause = strayKeyAt + TYPING_PAUSE_MS - performance.now()
+      if (left !== last || pause <= 0) return left === last
+      await new Promise((resolve) => setTimeout(resolve, pause))
+    }
+  }
 }
 
 const sinceLast = () => (last ? performance.now() - last.at : 0)
@@ -222,8 +242,10 @@ function onKeyDown(event: KeyboardEvent): void {
   const isInRing = target.closest(URGENT) !== null
   if (!isInRing && key !== 'Tab' && performance.now() - lostToRingAt < TYPING_PAUSE_MS)
     holdKey(event) // a letter of the sentence is missing
-  else if (key !== 'Tab' && !(isInRing && key === 'Escape') && isAdrift()) keepFromOthers(event)
-  else if (last && goesOnBlindly(key, target)) {
+  else if (key !== 'Tab' && !(isInRing && key === 'Escape') && isAdrift()) {
+    strayKeyAt = performance.now()
+    keepFromOthers(event)
+  } else if (last && goesOnBlindly(key, target)) {
     last.at = performance.now()
     if (typesText(event)) loseToRing(last.at)
   } else if (isInRing && kindOfKey(key, target) === 'press') {

@@ -11,10 +11,13 @@ const SLIDER = 'input[type="range"]' // takes no letters, as whoever has set the
 /** While the call is minimised, its controlled screen takes no keys. */
 const APP_MODALS = '[aria-modal="true"], .control-surface:not([inert] *)'
 
-function startsAMessage(event: KeyboardEvent): boolean {
-  if (event.defaultPrevented || !typesText(event) || (event.key === ' ' && !isAdrift())) return false
-  return !isComposing(event) && !isReservedKeybindCode(event.code)
-}
+const typesFreely = (event: KeyboardEvent): boolean =>
+  !event.defaultPrevented && typesText(event) && !isComposing(event) && !isReservedKeybindCode(event.code)
+
+/** Whether someone who is in no field begins to write. A blank presses what has the focus. */
+export const startsWords = (event: KeyboardEvent): boolean => event.key !== ' ' && typesFreely(event)
+
+const startsAMessage = (event: KeyboardEvent) => startsWords(event) || (isAdrift() && typesFreely(event))
 
 interface FocusState {
   root: Element | null

@@ -45,6 +45,7 @@ export function CalendarPanel({ calendar, target, width, seam }: CalendarPanelPr
       {...{ back, width, seam }}
       title={page.title}
       focusKey={target.kind === 'form' ? calendar.actions.formKey : pageKey}
+      isForm={target.kind === 'form'}
       onClose={panel.close}
     >
       {/* Keyed, so that no draft carries over to another day or member. */}

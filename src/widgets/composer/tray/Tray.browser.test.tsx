@@ -50,11 +50,14 @@ test('where nothing can be attached, the button lets the host say why', async ()
   expect(onFiles.mock.calls).toEqual([[[]]])
 })
 
-test('a blank text is sent only with a ready attachment', async () => {
-  const t = open({ pending: [item('a', 'preparing'), item('b', 'error')] })
-  expect(screen.getByRole('listitem', { name: 'a — preparing' }).ariaBusy).toBe('true')
+test('a blank text is sent only with a ready attachment; if one isn’t ready yet, the host can say so', async () => {
+  const t = open({ pending: [item('b', 'error')] })
   await userEvent.keyboard('{Enter}')
   expect(t.onSubmit).not.toHaveBeenCalled()
+  t.change({ pending: [item('a', 'preparing')] })
+  expect(screen.getByRole('listitem', { name: 'a — preparing' }).ariaBusy).toBe('true')
+  await userEvent.keyboard('{Enter}')
+  expect(t.onSubmit.mock.calls.splice(0)).toHaveLength(1)
   t.change({ pending: [item('a', 'ready')] })
   await userEvent.keyboard('{Enter}')
   expect(t.onSubmit).toHaveBeenCalledOnce()
