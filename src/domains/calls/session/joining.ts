@@ -38,6 +38,17 @@ export function createJoining(context: CallContext, lifecycle: Lifecycle) {
     beginDmCall({ roomId, withUserId: from.userId, direction: 'incoming', kind }, how)
   }
 
+  /** Only members can enter a community's call. Null for one of them, and while they aren't known. */
+  function whyKeptOut({ userId, displayName }: Friend): string | null {
+    const { binding } = get()
+    if (!('communityId' in binding)) return null
+    const { communities, communityRosters } = gateway.communities.get()
+    const [community, roster] = [communities[binding.communityId], communityRosters[binding.communityId]]
+    if (!community || !roster || roster[userId]) return null
+    const place = binding.kind === 'voice' ? 'voice channel' : 'meeting'
+    return `${isolate(displayName)} isn’t in ${isolate(community.name)}, so they can’t join this ${place}. To call them, hang up first.`
+  }
+
   return {
     /** Starts a call without ringing anyone. */
     startCallSolo: () => startCall(),
@@ -45,6 +56,8 @@ export function createJoining(context: CallContext, lifecycle: Lifecycle) {
     /** Rings the friend into the open call, or else into a new one. */
     onFriendCall(friend: Friend, kind: CallKind = 'voice') {
       if (get().view !== 'call') return startCall(friend, kind)
+      const refusal = whyKeptOut(friend)
+      if (refusal) return toast(refusal, 'warn')
       inviteToCurrentCall(friend.userId, kind)
       const company = get().peerCount > 0 ? ' Everyone in this call will hear you both.' : ''
       toast(`Calling ${isolate(friend.displayName)}…${company}`, 'info')

@@ -66,7 +66,8 @@ export function createRingingOut(context: CallContext, { isOpenOn, unbindDm, lea
       const name = nameOf(toUserId)
       if (reach === 'push') return toast(name ? `Ringing ${name}'s phone…` : 'Ringing their phone…', 'info')
       const unreachable = `${name ?? 'They'} can't be reached right now.`
-      if (!freshCallWith(toUserId, roomId)) return toast(unreachable, 'info')
+      const barred = `${name ?? 'They'} can’t join this call: it isn’t open to them.`
+      if (!freshCallWith(toUserId, roomId)) return toast(reach === 'barred' ? barred : unreachable, 'info')
       offerInstead(toUserId, unreachable)
       leave()
     },

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { CH } from '../../../../bridge/channels.ts'
 import type { UpdateRejoinMarker } from '../../../../bridge/records.ts'
-import { communityOf } from '../../../../shared/communities/test-records.ts'
+import { communityOf, memberOf } from '../../../../shared/communities/test-records.ts'
 import type { FriendRecord, ServerFeatures, ServerFrame } from '../../../../shared/frames/index.ts'
 import { manualClock } from '../../../../shared/manual-clock.ts'
 import { PERM } from '../../../../shared/permissions.ts'
@@ -221,6 +221,34 @@ test.each([
   s.room({ peerCount })
   s.onFriendCall(ilvo)
   expect(s.toasts()).toEqual([text])
+})
+
+test.each([
+  ['voice channel', (s: Session) => dock && s.joinVoiceChannel(yard, dock)],
+  ['meeting', (s: Session) => s.joinEventRoom('yard', 'sync', 'r1')],
+])('a friend who isn’t in the community isn’t rung into its %s, and the person told why', async (place, join) => {
+  const s = await setUp()
+  s.hear({ type: 'community-list', communities: [yard] })
+  s.hear({ type: 'community-roster', communityId: 'yard', members: [memberOf('Noor', { userId: 'Noor' })] })
+  join(s)
+  s.sent()
+  for (const friend of [ilvo, noor]) s.onFriendCall(friend)
+  await settled()
+  expect([s.sent(), s.get().invited]).toEqual([['call-invite'], ['Noor']])
+  const refusal = `Ilvo isn’t in yard, so they can’t join this ${place}. To call them, hang up first.`
+  expect(s.toasts()).toEqual([refusal, 'Calling Noor…'])
+})
+
+test.each([
+  ['barred', 'Ilvo can’t join this call: it isn’t open to them.'],
+  ['offline', "Ilvo can't be reached right now."],
+])('a friend who is rung into a running call and is %s leaves it as it is', async (reach, text) => {
+  const s = await setUp()
+  s.joinEventRoom('yard', 'sync', 'r1')
+  s.inviteToCurrentCall('Ilvo')
+  await settled()
+  s.hear({ type: 'call-invite-reach', toUserId: 'Ilvo', roomId: 'r1', reach })
+  expect([s.toasts(), s.get().view]).toEqual([[text], 'call'])
 })
 
 test('whoever is muted stays so in the next meeting or voice channel, and is heard in the next call', async () => {

@@ -13,6 +13,7 @@ import {
   classNames,
   FADED,
   isOnItsWaySince,
+  REACTION_MS,
   REPEATABLE,
   styleVariables,
   takeNoClickBehind,
@@ -103,6 +104,7 @@ interface ToastCardProps {
 
 function ToastCard({ toast, clock, onOpen, onDone }: ToastCardProps) {
   const { action, onClick, closeLabel } = toast
+  const opensSomething = Boolean(onClick ?? action)
   const close = useStable(onDone)
   const card = useRef<HTMLDivElement>(null)
   // The hand may be on its way to what the toast covers, and to the toast as it goes.
@@ -113,12 +115,16 @@ function ToastCard({ toast, clock, onOpen, onDone }: ToastCardProps) {
   }, [])
   const duration = durationOf(toast)
   const end = useStable((): void => {
-    if (card.current?.matches(':active'))
+    const shown = card.current
+    if (shown?.matches(':active')) {
       clock.after(FADE_MS, end) // its button is held down
-    else {
-      if (!isOnItsWaySince(performance.now())) card.current?.setAttribute(FADED, '')
-      close()
+      return
     }
+    const fade = () => isOnItsWaySince(performance.now()) || shown?.setAttribute(FADED, '')
+    // Whoever waits for what it covers rests there. Another hand may have chosen what it opens, and sets out only now.
+    if (opensSomething && !coversMessageInHand(shown)) clock.after(REACTION_MS, fade)
+    else fade()
+    close()
   })
   useEffect(() => (duration > 0 ? clock.after(duration + FADE_MS, end) : undefined), [clock, duration, end])
 

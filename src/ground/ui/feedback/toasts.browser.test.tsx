@@ -1,8 +1,9 @@
 import '../../design/index.css'
 import { act, render, renderHook, screen } from '@testing-library/react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { guardPresses } from '../controls/index.ts'
+import { noteRequest } from '../overlay/index.ts'
 import { ToastProvider, useToast } from './index.ts'
 
 test('a toast with a whole long message stays inside the smallest window', async () => {
@@ -69,4 +70,40 @@ test('a toast that was opened leaves its place empty, and the others stay, until
   expect(screen.queryByText('Fay')).toBeNull()
   await expect.poll(() => topOf('Dot'), { timeout: 2000 }).toBeGreaterThan(top)
   await screen.findByText('Fay')
+})
+
+test.each([
+  { toast: 'a message', hand: 'beside the button', presses: true },
+  { toast: 'a message', hand: 'elsewhere', presses: false },
+  { toast: 'a message', hand: 'on the toast', presses: false },
+  { toast: 'only news', hand: 'elsewhere', presses: true },
+] as const)('a button behind $toast that has just faded, pressed by a hand that was $hand: $presses', async (given) => {
+  guardPresses()
+  noteRequest()
+  const onClick = vi.fn()
+  const { result: toast } = renderHook(useToast, { wrapper: ToastProvider })
+  act(() => toast.current('Dot: Hi', 'info', { duration: 300, ...(given.toast === 'a message' && { onClick() {} }) }))
+  const card = screen.getByRole('status')
+  const { x: left, y: top } = card.getBoundingClientRect()
+  render(
+    <article style={{ position: 'fixed', inset: `${top}px 0 auto`, height: 30 }}>
+      <button type="button" onClick={onClick} style={{ position: 'fixed', left, top, width: 80, height: 30 }}>
+        Reply
+      </button>
+    </article>,
+  )
+  const [x, y] = [left + 20, top + 15]
+  const position = { 'beside the button': { x: 20, y }, elsewhere: { x: 20, y: 20 }, 'on the toast': { x, y } }[
+    given.hand
+  ]
+  await userEvent.hover(document.documentElement, { position, force: true })
+  await expect.poll(() => card.isConnected).toBe(false)
+
+  for (const way of [4, 3, 2, 1, 0])
+    window.dispatchEvent(new PointerEvent('pointermove', { clientX: x + way, clientY: y }))
+  for (const type of ['mousedown', 'click']) {
+    const press = new MouseEvent(type, { bubbles: true, cancelable: true, clientX: x, clientY: y, detail: 1 })
+    screen.getByRole('button', { name: 'Reply' }).dispatchEvent(press)
+  }
+  expect(onClick).toHaveBeenCalledTimes(Number(given.presses))
 })
