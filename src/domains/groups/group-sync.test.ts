@@ -3,6 +3,7 @@ import type { ChatMessage, ClientFrame, ServerFeatures } from '../../../shared/f
 import { manualClock } from '../../../shared/manual-clock.ts'
 import { messageAt, messagesAt, timesOf } from '../../ground/chat/test-messages.ts'
 import { createGroupSync } from './group-sync.ts'
+import type { KnownMembers } from './known-members.ts'
 import { groupOf } from './test-groups.ts'
 
 const groupId = 'g'
@@ -11,7 +12,7 @@ const OTHER = groupOf('other', ['Me', 'Cy'])
 const mentions = [{ userId: 'me', name: 'Me' }]
 
 /** Connected, in two groups, and with Troll blocked. */
-function testGroups() {
+function testGroups(disk = { known: {} as KnownMembers }) {
   const clock = manualClock()
   const options = {
     send: vi.fn((_frame: ClientFrame) => true),
@@ -26,7 +27,13 @@ function testGroups() {
     onGroupError: vi.fn(),
     onGroupReadElsewhere: vi.fn(),
   }
-  const sync = createGroupSync(() => options, { clock, random: () => 0.5 })
+  const knownMembers = {
+    load: () => disk.known,
+    save(known: KnownMembers) {
+      disk.known = known
+    },
+  }
+  const sync = createGroupSync(() => options, { clock, random: () => 0.5, knownMembers })
   const { handle } = sync
   const connect = (features: ServerFeatures = { chatSendNonce: true, jumpToMessage: true }) =>
     handle({ type: 'auth-ok', self: { id: 'me', username: 'Me#0001', displayName: 'Me' }, features })
@@ -222,7 +229,8 @@ test('an empty page that came after leaving doesn’t hide the older history fro
 })
 
 test('whoever others add is new until acknowledged, after a restart and a return, too', () => {
-  const groups = testGroups()
+  const disk = { known: {} }
+  const groups = testGroups(disk)
   const have = (...names: string[]) =>
     groups.handle({ type: 'group-list', groups: [groupOf(groupId, ['Ada', 'Me', 'Troll', ...names]), OTHER] })
   const newIn = ({ groups: all, groupKnownMembers }: ReturnType<typeof groups.get>) =>
@@ -233,7 +241,7 @@ test('whoever others add is new until acknowledged, after a restart and a return
   have('Yan')
   have('Yan', 'Zed', 'Cy')
   expect(newIn(groups.get())).toEqual(['cy'])
-  expect(newIn(testGroups().get())).toEqual([])
+  expect(newIn(testGroups(disk).get())).toEqual([])
   have('Cy')
   groups.acknowledgeGroupMembers(groupId)
   expect(newIn(groups.get())).toEqual([])

@@ -6,12 +6,17 @@ import { patched } from '../../ground/state/records.ts'
 import { createStore } from '../../ground/state/store.ts'
 import { groupActions } from './actions.ts'
 import { type Groups, handleGroupFrame } from './frames.ts'
-import { createKnownMembers } from './known-members.ts'
+import { createKnownMembers, type MembersMemory } from './known-members.ts'
 import { NO_ROSTER } from './roster.ts'
 import type { GroupSyncOptions, GroupsState } from './types.ts'
 
+interface GroupEnvironment extends ChatEnvironment {
+  /** Without it, each start knows every member. */
+  knownMembers?: MembersMemory
+}
+
 /** The account's groups, kept in step with the gateway. `options` is asked anew at every use. */
-export function createGroupSync(options: () => GroupSyncOptions, environment: ChatEnvironment) {
+export function createGroupSync(options: () => GroupSyncOptions, environment: GroupEnvironment) {
   const send: Send = (frame) => options().send(frame)
   const roster = createStore(NO_ROSTER)
   const kind: MultiPartyKind = {
@@ -25,7 +30,7 @@ export function createGroupSync(options: () => GroupSyncOptions, environment: Ch
     },
   }
   const chat = createMultiPartyChat(kind, options, environment)
-  const groups: Groups = { chat, roster, known: createKnownMembers(roster), options }
+  const groups: Groups = { chat, roster, known: createKnownMembers(roster, environment.knownMembers), options }
 
   return {
     state: publishedState(groups),

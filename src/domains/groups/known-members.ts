@@ -1,6 +1,5 @@
 // Any member may add others, who then read all of the group. Whom the person knows of outlives the program, so that nobody
 // joins unseen.
-import { loadKnownMembers, saveKnownMembers } from '../../ground/prefs/index.ts'
 import { type ByKey, withKey } from '../../ground/state/records.ts'
 import { createStore, type Store } from '../../ground/state/store.ts'
 import type { Roster } from './roster.ts'
@@ -9,9 +8,14 @@ export type KnownMembers = ByKey<readonly string[]>
 
 const idsIn = (groups: Roster['groups'], groupId: string) => groups[groupId]?.members.map(({ userId }) => userId)
 
-export function createKnownMembers(roster: Store<Roster>) {
-  const known = createStore<KnownMembers>(loadKnownMembers())
-  known.subscribe(() => saveKnownMembers(known.get()))
+export interface MembersMemory {
+  load(): KnownMembers
+  save(known: KnownMembers): void
+}
+
+export function createKnownMembers(roster: Store<Roster>, memory?: MembersMemory) {
+  const known = createStore(memory?.load() ?? {})
+  known.subscribe(() => memory?.save(known.get()))
   let before = roster.get().groups
 
   /** At a group's first sight everybody is known. Who leaves is new when they come back. */

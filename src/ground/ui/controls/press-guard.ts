@@ -4,6 +4,7 @@ import { FADED, PRESSABLE, rowAt, watchAim } from './aim.ts'
 import { followHand, isFinger, wasAimedBefore } from './hand.ts'
 import { isRepeatable } from './repeatable.ts'
 import { holds } from './shifts.ts'
+import { WAY_OUT } from './ways.ts'
 
 /** What has just appeared takes no press that agrees to something: it was meant for what stood there before. */
 export const UNREAD_MS = 500
@@ -128,10 +129,11 @@ export function guardPresses(onMissedClick?: (hit: Element | null, isPlaceNew: b
     return timeStamp - pressedAt < ms && Math.hypot(clientX - pressedX, clientY - pressedY) < reach
   }
 
-  /** The first has opened one conversation, and brought the way to another under the hand. */
+  /** The first has led to another place, and brought what is there, or the way to yet another, under the hand. */
   function repeatsElsewhere(event: MouseEvent): boolean {
-    const leads = event.target instanceof Element && event.target.closest(LEADS_ELSEWHERE) !== null
-    return leads && clicked !== null && followsClosely(event, REPEATED_PRESS_MS) && hitsAnother(event)
+    const isWay = event.target instanceof Element && event.target.closest(LEADS_ELSEWHERE) !== null
+    const leads = clicked !== null && (isWay || clicked.matches(WAY_OUT))
+    return leads && followsClosely(event, REPEATED_PRESS_MS) && hitsAnother(event)
   }
 
   // The mouse events that follow have their own turn.

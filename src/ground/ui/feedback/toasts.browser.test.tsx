@@ -1,7 +1,9 @@
 import '../../design/index.css'
 import { act, render, renderHook, screen } from '@testing-library/react'
+import type { ReactNode } from 'react'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { manualClock } from '../../../../shared/manual-clock.ts'
 import { guardPresses } from '../controls/index.ts'
 import { noteRequest } from '../overlay/index.ts'
 import { ToastProvider, useToast } from './index.ts'
@@ -81,7 +83,9 @@ test.each([
   guardPresses()
   noteRequest()
   const onClick = vi.fn()
-  const { result: toast } = renderHook(useToast, { wrapper: ToastProvider })
+  const clock = manualClock() // a busy machine would take longer than the hand
+  const wrapper = ({ children }: { children: ReactNode }) => <ToastProvider clock={clock}>{children}</ToastProvider>
+  const { result: toast } = renderHook(useToast, { wrapper })
   act(() => toast.current('Dot: Hi', 'info', { duration: 300, ...(given.toast === 'a message' && { onClick() {} }) }))
   const card = screen.getByRole('status')
   const { x: left, y: top } = card.getBoundingClientRect()
@@ -97,7 +101,9 @@ test.each([
     given.hand
   ]
   await userEvent.hover(document.documentElement, { position, force: true })
-  await expect.poll(() => card.isConnected).toBe(false)
+  await new Promise((done) => setTimeout(done, 700)) // the hand rests, and the button has been there for a while
+  act(() => clock.advance(1000))
+  expect(card.isConnected).toBe(false)
 
   for (const way of [4, 3, 2, 1, 0])
     window.dispatchEvent(new PointerEvent('pointermove', { clientX: x + way, clientY: y }))

@@ -8,7 +8,7 @@ import VideoOff from 'lucide-react/icons/video-off'
 import { type KeyboardEvent, memo } from 'react'
 import { pick, useSelected } from '../../../ground/state/source.ts'
 import { useOnce } from '../../../ground/state/store.ts'
-import { Button, classNames, IconButton } from '../../../ground/ui/controls/index.ts'
+import { Button, classNames, IconButton, LEADS_AWAY } from '../../../ground/ui/controls/index.ts'
 import { UnreadBadge } from '../../../ground/ui/identity/index.ts'
 import { refusingStrayKeys } from '../../../ground/ui/overlay/index.ts'
 import { useCallView } from '../view.ts'
@@ -67,6 +67,7 @@ export const Controls = memo(function Controls({ unread }: { unread: number }) {
         title="Leave call"
         aria-label="Leave call"
         onClick={() => onLeave()}
+        {...LEADS_AWAY}
       >
         <PhoneOff className="icon" aria-hidden />
         Leave
