@@ -159,6 +159,7 @@ test('a line that was begun before someone joined is sent to them only when aske
   await expect.element(page.getByText('Dot has just joined and would read this.')).toBeVisible()
   await userEvent.keyboard(' Sorry{Enter}') // the next line, without looking up
   expect(sendChat).not.toHaveBeenCalled()
+  clock.mockReturnValue(now + 8000)
   await userEvent.keyboard('{Enter}')
   await expect.poll(() => sendChat.mock.calls).toEqual([['about Dot!!! Sorry']])
 })

@@ -90,6 +90,7 @@ test('a line that was begun before somebody came to read along waits for a secon
   rerender(thread('Bea', 'Zed'))
   await userEvent.keyboard('{Enter}')
   expect(screen.getByRole('textbox').textContent).toBe('about Zed')
+  await new Promise((done) => setTimeout(done, 1500)) // to read why
   await userEvent.keyboard('{Enter}')
   expect(onSend.mock.calls).toEqual([['about Zed', undefined]])
 })

@@ -30,15 +30,15 @@ export function ThreadComposer({
   const [text, setText] = useDraft(t.draftKey, !t.draftInMemory)
   const toast = useToast()
   const { replyingTo, cancelReply } = t.reply
-  const hasNewReader = useNewReaders(readers, text)
+  const holds = useNewReaders(readers, text)
   return (
     <div className={classNames('group-composer', secret && 'secret-composer')}>
       <MessageComposer
         {...config}
-        {...composerMedia(t.media, attach, t.send, toast)}
+        {...composerMedia(t.media, attach, { send: t.send, holds }, toast)}
         value={text}
         onChange={setText}
-        onSubmit={(extra) => hasNewReader() || t.send(extra)}
+        onSubmit={(extra) => holds() || t.send(extra)}
         seedMentions={mentionsOfDraft(t.draftKey)}
         onClose={(mentions) => keepDraftMentions(t.draftKey, mentions)}
         maxLength={t.textCap}

@@ -5,14 +5,17 @@ import { createNewReaderRule } from './new-readers.ts'
 function play(script: string) {
   let now = 0
   let line = ''
-  const rule = createNewReaderRule(() => now)
+  const rule = createNewReaderRule(
+    () => now,
+    () => {},
+  )
   const sent: string[] = []
   for (const key of script.match(/\|\d+|[^|]/g) ?? []) {
     now += key.startsWith('|') ? Number(key.slice(1)) * 1000 : 100
     if (key.startsWith('|')) continue
     if (key === '+') rule.came('Zed', line)
     else if (key !== '⏎') line += key
-    else if (rule.objection(line) === null) {
+    else if (!rule.holds(line)) {
       sent.push(line)
       line = ''
     }
@@ -23,7 +26,8 @@ function play(script: string) {
 
 test.each([
   ['begun before they came', 'about +Zed⏎', []],
-  ['and sent a second time', 'about +Zed⏎⏎', ['about Zed']],
+  ['also when Enter is pressed again by reflex', 'about +Zed⏎⏎⏎', []],
+  ['until it is sent a second time', 'about +Zed⏎|2⏎', ['about Zed']],
   ['begun with the eyes on the keys', 'hi⏎+about Zed⏎', ['hi']],
   ['the next line, too', 'about +Zed⏎ for ever⏎', []],
   ['also after a pause', 'about +|9Zed⏎', []],

@@ -5,6 +5,7 @@ import { useToast } from '../../ground/ui/feedback/index.ts'
 import { TYPING_PAUSE_MS } from '../../ground/ui/overlay/index.ts'
 
 const NOTICED_MS = 4000 // by then, whoever has paused has looked up
+const ANSWER_MS = 1500 // who presses again before then hasn't read the question
 
 /** By a key of their own, with what the writer is told of them. */
 export type Readers = ReadonlyMap<string, string>
@@ -14,10 +15,10 @@ interface Newcomer {
   /** When they came, or when the writer last wrote on without having looked up. */
   at: number
   isInLine: boolean
-  askedAbout?: string
+  asked?: { about: string; at: number }
 }
 
-export function createNewReaderRule(now: () => number) {
+export function createNewReaderRule(now: () => number, ask: (news: string) => void) {
   let newcomer: Newcomer | null = null
   let typedAt = Number.NEGATIVE_INFINITY
 
@@ -29,31 +30,39 @@ export function createNewReaderRule(now: () => number) {
     /** The line has changed. */
     wrote() {
       if (newcomer) {
-        const { at, isInLine, askedAbout } = newcomer
-        const isAsked = askedAbout !== undefined
+        const { at, isInLine, asked } = newcomer
         // Perhaps with the eyes on the keys, and thinking between two lines, of which the first was asked about.
-        const isBlind = now() - Math.max(at, typedAt) < (isAsked ? NOTICED_MS : TYPING_PAUSE_MS)
-        newcomer = isBlind || (isInLine && !isAsked) ? { ...newcomer, at: now(), isInLine: true } : null
+        const isBlind = now() - Math.max(at, typedAt) < (asked ? NOTICED_MS : TYPING_PAUSE_MS)
+        newcomer = isBlind || (isInLine && !asked) ? { ...newcomer, at: now(), isInLine: true } : null
       }
       typedAt = now()
     },
 
-    /** What to tell the writer instead of sending the line; null when it may go. */
-    objection(line: string): string | null {
-      if (!newcomer || now() - newcomer.at > NOTICED_MS || newcomer.askedAbout === line) {
+    /** Whether the line has to wait for a second press. A recording was begun that long ago. */
+    holds(line: string, recordedMs = 0): boolean {
+      const { at = Number.NEGATIVE_INFINITY, asked } = newcomer ?? {}
+      const isRepeated = asked?.about === line
+      if (isRepeated && now() - asked.at < ANSWER_MS) return true
+      if (!newcomer || isRepeated || now() - at > Math.max(NOTICED_MS, recordedMs)) {
         newcomer = null
-        return null
+        return false
       }
-      newcomer = { ...newcomer, askedAbout: line } // whoever writes on without a pause hasn't seen it
-      return newcomer.news
+      newcomer = { ...newcomer, asked: { about: line, at: now() } } // whoever writes on without a pause hasn't seen it
+      ask(newcomer.news)
+      return true
     },
   }
 }
 
-/** Returns whether the line has to wait for a second press. */
-export function useNewReaders(readers: Readers, line: string): () => boolean {
+/** Returns whether what is written, or was recorded for that long, has to wait for a second press. */
+export function useNewReaders(readers: Readers, line: string): (recordedMs?: number) => boolean {
   const toast = useToast()
-  const rule = useOnce(() => createNewReaderRule(() => performance.now()))
+  const rule = useOnce(() =>
+    createNewReaderRule(
+      () => performance.now(),
+      (news) => toast(`${news} Send it again if you mean to.`, 'info'),
+    ),
+  )
   const seen = useRef({ readers, line })
   useEffect(() => {
     const last = seen.current
@@ -62,10 +71,5 @@ export function useNewReaders(readers: Readers, line: string): () => boolean {
     if (line !== last.line) rule.wrote()
   }, [rule, readers, line])
 
-  return () => {
-    const objection = rule.objection(line)
-    if (objection === null) return false
-    toast(`${objection} Send it again if you mean to.`, 'info')
-    return true
-  }
+  return (recordedMs) => rule.holds(line, recordedMs)
 }

@@ -118,13 +118,13 @@ function RoomComposer() {
   const { engine, draft } = useCallView()
   const { sendChat, sendTyping } = engine.room.chat.get()
   const text = useStore(draft)
-  const hasNewReader = useNewReaders(useReaders(), text)
+  const holds = useNewReaders(useReaders(), text)
   const rootRef = useRef<HTMLDivElement>(null)
   const focusRef = useRef<() => void>(null)
   useTypeToFocus({ rootRef, focusComposer: () => focusRef.current?.() })
   function send() {
     const line = text.trim()
-    if (line && !hasNewReader() && sendChat(line)) draft.set('')
+    if (line && !holds() && sendChat(line)) draft.set('')
   }
   return (
     <div ref={rootRef} className="group-composer">

@@ -10,9 +10,13 @@ export interface AttachConfig {
   extraDisabled?: boolean
 }
 
-type Send = (extra?: Pick<SendExtra, 'mentions'>, staging?: Promise<boolean>) => void
+interface Sending {
+  send(extra?: Pick<SendExtra, 'mentions'>, staging?: Promise<boolean>): void
+  /** Whether a recording has to wait for a second press, in the tray. */
+  holds(recordedMs: number): boolean
+}
 
-function noteActions({ notesOn, mediaComposer, news }: ThreadMedia, send: Send, toast: ShowToast) {
+function noteActions({ notesOn, mediaComposer, news }: ThreadMedia, { send, holds }: Sending, toast: ShowToast) {
   async function stage(note: RecordedNote): Promise<boolean> {
     const outcome = mediaComposer.stageNote(await prepareNote(note))
     if (outcome === 'full') news.notSent('The tray is full — send or remove what is staged first.', 'warn')
@@ -20,7 +24,10 @@ function noteActions({ notesOn, mediaComposer, news }: ThreadMedia, send: Send, 
   }
   return {
     ...notesOn,
-    onSend: (note: RecordedNote) => send({}, stage(note)),
+    onSend(note: RecordedNote) {
+      const staging = stage(note)
+      if (!holds(note.durationMs)) send({}, staging)
+    },
     async onKeep(note: RecordedNote) {
       if (await stage(note)) news.recordingKept()
     },
@@ -29,7 +36,12 @@ function noteActions({ notesOn, mediaComposer, news }: ThreadMedia, send: Send, 
 }
 
 /** The composer's attach button, tray and note buttons; each is absent where it isn't offered. */
-export function composerMedia(media: ThreadMedia, attach: AttachConfig | undefined, send: Send, toast: ShowToast) {
+export function composerMedia(
+  media: ThreadMedia,
+  attach: AttachConfig | undefined,
+  sending: Sending,
+  toast: ShowToast,
+) {
   const { mediaComposer: tray, mediaSending, notesOn } = media
   const offersNotes = (notesOn.voice || notesOn.video) && attach && !attach.refused
   const staged = {
@@ -48,6 +60,6 @@ export function composerMedia(media: ThreadMedia, attach: AttachConfig | undefin
       refused: attach.refused,
     },
     media: media.mediaOn ? staged : undefined,
-    notes: offersNotes ? noteActions(media, send, toast) : undefined,
+    notes: offersNotes ? noteActions(media, sending, toast) : undefined,
   }
 }
