@@ -110,7 +110,7 @@ function useAccount(
   const callState = useOnce(createCallState)
   const call = useSelected(
     callState,
-    pick('view', 'binding', 'callingOut', 'callChat', 'callPanelVisible', 'callPanelTab'),
+    pick('view', 'binding', 'callingOut', 'callChat', 'callPanelVisible', 'callPanelTab', 'peerIds'),
   )
   const diagnostics = useDiagnostics({ serverUrl, self: self && { userId: self.id, username: self.username } })
   const routing = useOnce(() => gatewayRouting(services))
@@ -167,7 +167,7 @@ function usePlaces({ auth, self, call, gateway, updateRequired }: Account) {
   const overlays = useAppOverlays({ selfId: self?.id ?? null, inCall, showingCall, navigate })
   const [popInvitesFor, setPopInvitesFor] = useState<string | null>(null)
   useEndWithAccount(() => setPopInvitesFor(null))
-  const bound = useSelected(selection.nav.world, (world) => boundCallThread(call.callChat, world))
+  const bound = useSelected(selection.nav.world, (world) => boundCallThread(call, world))
   return { mainArea, openConvos, selection, nav, overlays, popInvitesFor, setPopInvitesFor, bound }
 }
 
@@ -183,7 +183,7 @@ const NO_CALL: CallOnScreen = { showingCall: false }
 /** A call's chat follows whoever is in the call, and its end uncovers the home screen. */
 function useReplacedCallChat({ bound, nav, selection }: Places, isShown: boolean): void {
   const { inCall, showingCall } = nav
-  const partner = bound.friend?.userId ?? bound.group?.id
+  const partner = bound.friend?.userId ?? bound.group?.id ?? (bound.host ? `${bound.host.id}, with a guest` : undefined)
   const uncovered = selection.selectedFriend ?? selection.selectedGroupId
   const latest = useRef(NO_CALL)
   useLayoutEffect(() => {

@@ -3,30 +3,37 @@ import { isolate } from '../../../shared/bidi.ts'
 import type { FriendRecord } from '../../../shared/frames/index.ts'
 import type { ByKey } from '../../ground/state/records.ts'
 import { type GroupRecord, type GroupsApi, groupLabel } from '../groups/index.ts'
-import type { CallChat, CallingOut } from './state.ts'
+import type { CallingOut, CallState } from './state.ts'
 
 export interface BoundThread {
   friend: FriendRecord | null
+  /** Null while somebody is in the call who can't read the group: everybody then has the room's own chat. */
   group: GroupRecord | null
+  /** The group whose call it is. */
+  host: GroupRecord | null
 }
 
-export const boundCallThread = (
-  chat: CallChat | null,
+export function boundCallThread(
+  { callChat, peerIds }: Pick<CallState, 'callChat' | 'peerIds'>,
   { friends, groups }: { friends: readonly FriendRecord[] } & Pick<GroupsApi, 'groups'>,
-): BoundThread => ({
-  friend: (chat?.kind === 'dm' && friends.find((friend) => friend.userId === chat.userId)) || null,
-  group: (chat?.kind === 'group' && groups[chat.groupId]) || null,
-})
+): BoundThread {
+  const host = (callChat?.kind === 'group' && groups[callChat.groupId]) || null
+  return {
+    friend: (callChat?.kind === 'dm' && friends.find((friend) => friend.userId === callChat.userId)) || null,
+    group: host && peerIds.every((id) => host.members.some(({ userId }) => userId === id)) ? host : null,
+    host,
+  }
+}
 
-export function callHeader({ friend, group }: BoundThread, callingOut: CallingOut, selfId: string): string {
+export function callHeader({ friend, host }: BoundThread, callingOut: CallingOut, selfId: string): string {
   if (callingOut === 'declined') return friend ? `${isolate(friend.displayName)} declined` : 'Declined'
   if (callingOut) return friend ? `Ringing ${isolate(friend.displayName)}…` : 'Ringing…'
-  return friend?.displayName || (group && groupLabel(group, selfId)) || 'Palvorin'
+  return friend?.displayName || (host && groupLabel(host, selfId)) || 'Palvorin'
 }
 
 export const callStageProps = (bound: BoundThread, callingOut: CallingOut, selfId: string) => ({
   header: callHeader(bound, callingOut, selfId),
-  groupCallName: bound.friend ? undefined : bound.group?.name,
+  groupCallName: bound.friend ? undefined : bound.host?.name,
 })
 
 export function callUnreadCount(

@@ -35,6 +35,8 @@ export interface CallState {
   peerCount: number
   /** The account of the one other person, where the relay names it. */
   onlyPeerId: string | null
+  /** The accounts of all who are there, as far as the relay names them. */
+  peerIds: readonly string[]
   connStatus: 'connecting' | 'connected' | 'disconnected'
   /** Set once everyone else has left. At `deadline` the call is left too. */
   alone: { deadline: number | null } | null
@@ -54,6 +56,7 @@ export const FRESH_CALL = {
   callChat: null,
   peerCount: 0,
   onlyPeerId: null,
+  peerIds: [],
   connStatus: 'connecting',
   alone: null,
   log: null,

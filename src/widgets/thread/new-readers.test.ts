@@ -31,7 +31,7 @@ test.each([
   ['begun with the eyes on the keys', 'hi⏎+about Zed⏎', ['hi']],
   ['the next line, too', 'about +Zed⏎ for ever⏎', []],
   ['also after a pause', 'about +|9Zed⏎', []],
-  ['unless it was looked over before it went', 'about +Zed|5⏎', ['about Zed']],
+  ['and before the last key', 'about +Zed|9⏎', []],
   ['but not one that was begun after they came', '|2+|2hello Zed⏎', ['hello Zed']],
 ])('a line that was begun before somebody came is held: %s', (_case, script, sent) => {
   expect(play(script)).toEqual(sent)

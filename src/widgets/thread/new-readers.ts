@@ -40,10 +40,12 @@ export function createNewReaderRule(now: () => number, ask: (news: string) => vo
 
     /** Whether the line has to wait for a second press. A recording was begun that long ago. */
     holds(line: string, recordedMs = 0): boolean {
-      const { at = Number.NEGATIVE_INFINITY, asked } = newcomer ?? {}
+      if (!newcomer) return false
+      const { at, isInLine, asked } = newcomer
       const isRepeated = asked?.about === line
       if (isRepeated && now() - asked.at < ANSWER_MS) return true
-      if (!newcomer || isRepeated || now() - at > Math.max(NOTICED_MS, recordedMs)) {
+      const isNoticed = !isInLine && now() - at > Math.max(NOTICED_MS, recordedMs)
+      if (isRepeated || isNoticed) {
         newcomer = null
         return false
       }

@@ -1,4 +1,5 @@
 // The heavy part of a call: devices, room, screen share and remote control, and how each follows the others.
+import { keptIfEqual } from '../../../ground/chat/identity.ts'
 import { patched } from '../../../ground/state/records.ts'
 import { type Source, watch } from '../../../ground/state/source.ts'
 import type { ShowToast } from '../../../ground/ui/feedback/index.ts'
@@ -7,6 +8,7 @@ import { createRemoteControl, type RemoteControl } from '../control/index.ts'
 import { callPeerLabel } from '../people.ts'
 import { createRoom, peopleIn, type Room } from '../room/index.ts'
 import { createScreenShare, type ScreenShare } from '../share/index.ts'
+import { boundCallThread } from '../stage.ts'
 import type { CallState } from '../state.ts'
 import { type HeldKeys, micTransmitting } from '../transmit.ts'
 import type { CallLine, EngineOptions, Switches } from './context.ts'
@@ -44,7 +46,10 @@ function createParts(options: Options, leave: () => void): Parts {
     getSessionId: () => gateway.connection.get().getSessionId(),
     toast,
     cue,
-    isThreadBound: () => state.get().callChat !== null,
+    isThreadBound() {
+      const { friend, group } = boundCallThread(state.get(), options().people.get())
+      return friend !== null || group !== null
+    },
     onRejected: leave,
     control: control.meshHandlers,
   })
@@ -129,7 +134,8 @@ function connect(options: Options, { room, media, share, control }: Parts, keys:
   watch(room.chat, ({ chatVisible }) => change({ callPanelVisible: chatVisible }))
   watch(room.state, ({ participants, connStatus }) => {
     control.pruneToPeers(participants)
-    change({ connStatus, ...peopleIn(participants, options().self?.id) })
+    const people = peopleIn(participants, options().self?.id)
+    change({ connStatus, ...people, peerIds: keptIfEqual(options().state.get().peerIds, people.peerIds) })
   })
 }
 
