@@ -25,9 +25,9 @@ export function createRingingIn(context: CallContext, { leave }: Lifecycle, { on
 
   /** It is refused as busy, unless this call is with the caller: they left it or were cut off, or the two ring each other. */
   function ringDuringCall(ring: IncomingRing) {
-    const { room, log, callingOut, peerCount } = get()
+    const { room, log, callingOut, peerCount, alone } = get()
     const isWithCaller = log?.withUserId === ring.from.userId && !log.group
-    if (callingOut === 'declined') return leave() // that call is over, and this one may ring
+    if (callingOut === 'declined' || alone?.deadline) return leave() // that call is over, and this one may ring
     if (ring.roomId === room) calls().clearIncomingCall()
     else if (!isWithCaller) endRing(ring, 'busy')
     // Over, too: to move would open the microphone unasked.

@@ -185,6 +185,13 @@ test.each<[string, (s: Session) => void, string, string[], string]>([
     'rings',
   ],
   [
+    'after leaving them and a third one',
+    (s) => [s.room({ peerCount: 2 }), s.room({ peerCount: 0 })],
+    'z',
+    ['call-promote', 'dm-call-leave', 'call-cancel'],
+    'rings',
+  ],
+  [
     'after they declined',
     (s) => s.hear({ type: 'call-declined', byUserId: 'Ilvo', roomId: s.get().room }),
     'z',

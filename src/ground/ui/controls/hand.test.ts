@@ -38,3 +38,17 @@ test.each([
   reach(600, end)
   expect(wasAimedBefore(setsOutAt + 100)).toBe(isSame)
 })
+
+test.each([
+  ['typed since', { key: 'a' }, false],
+  ['only held down the key to talk', { key: 'a', repeat: true }, true],
+  ['only held down Shift', { key: 'Shift' }, true],
+])('whoever has %s may have chosen what was there before: %3$s', (_, key, isBefore) => {
+  now += 1000
+  reach(0, 100)
+  const appearedAt = now
+  now += 10
+  window.dispatchEvent(at(new KeyboardEvent('keydown', key)))
+  reach(100, 200)
+  expect(wasAimedBefore(appearedAt)).toBe(isBefore)
+})

@@ -8,6 +8,7 @@ const LEAST_MOVES = 4 // what jumps to its target at once is a program
 const DECISION_MS = 350 // from choosing a target until the hand moves, or has visibly turned
 const UNSEEN_WAY_MS = 400 // of a hand that comes from outside the window, or from the keyboard
 const FROM_KEYS_MS = 1500 // from the last key until the mouse moves
+const WRITES = /^(.|Enter|Backspace|Delete)$/su
 const TAP_MS = 600 // from choosing a target until the finger is there, which moves unseen
 
 let [movingSince, movedAt, moves] = [0, Number.NEGATIVE_INFINITY, 0]
@@ -17,7 +18,7 @@ let leg = { x, y, wayX: 0, wayY: 0 }
 let start = { x, y }
 let turn: { x: number; y: number; at: number } | null = null
 let isOutside = false
-let keyedAt = Number.NEGATIVE_INFINITY
+let [keyedAt, wroteAt] = [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY]
 let beginsWithJump = false
 let isHand = false
 let touches = false
@@ -68,8 +69,10 @@ export function followHand(): void {
   function press({ pointerType }: PointerEvent) {
     touches = pointerType === 'touch'
   }
-  function noteKey({ timeStamp }: Event) {
+  function noteKey({ timeStamp, key, repeat }: KeyboardEvent) {
+    if (repeat) return // held down, such as the key to talk
     keyedAt = timeStamp
+    if (WRITES.test(key)) wroteAt = timeStamp
   }
   const rest = () => {
     ;[movedAt, moves] = [Number.NEGATIVE_INFINITY, 0] // the next move begins anew
@@ -99,5 +102,5 @@ export const isFinger = (): boolean => touches
 export function wasAimedBefore(moment: number): boolean {
   if (touches) return performance.now() - moment < TAP_MS
   // Nobody chooses one while they still type.
-  return moves >= LEAST_MOVES && moment > Math.max(movingSince - DECISION_MS, keyedAt)
+  return moves >= LEAST_MOVES && moment > Math.max(movingSince - DECISION_MS, wroteAt)
 }

@@ -1,4 +1,6 @@
-import { type ReactNode, useRef } from 'react'
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { takeNoClickBehind } from '../controls/index.ts'
+import { happensByItself } from '../overlay/index.ts'
 import { LongList, type LongListProps } from './LongList.tsx'
 import { GAP, type StillRows, useStillRows } from './use-still-rows.ts'
 
@@ -19,6 +21,11 @@ export function StillList<Row>({ rows, among = rows, isOwn, children, ...list }:
 /** Empty, it is as high as before. */
 function Place({ isEmpty, children }: { isEmpty: boolean; children: ReactNode }) {
   const place = useRef<HTMLDivElement>(null)
+  // The last row leaves no gap, and a new one may come to its place.
+  useLayoutEffect(() => {
+    const shown = place.current
+    return () => void (shown && happensByItself() && takeNoClickBehind(shown))
+  }, [])
   return (
     <div ref={place} {...(isEmpty && { ...GAP, style: { height: place.current?.offsetHeight } })}>
       {!isEmpty && children}
