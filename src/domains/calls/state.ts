@@ -69,3 +69,7 @@ export const AT_HOME = { ...FRESH_CALL, view: 'home', callPanelVisible: false, c
 
 /** Made ahead of the session: presence, navigation and notifications read it, and the session needs those. */
 export const createCallState = () => createStore<CallState>({ ...AT_HOME, room: '', name: '', clientId: '' })
+
+/** Nobody is left to talk to, and it ends by itself. */
+export const isOver = ({ callingOut, alone }: CallState): boolean =>
+  callingOut === 'declined' || Boolean(alone?.deadline)

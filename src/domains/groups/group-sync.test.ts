@@ -12,11 +12,11 @@ const OTHER = groupOf('other', ['Me', 'Cy'])
 const mentions = [{ userId: 'me', name: 'Me' }]
 
 /** Connected, in two groups, and with Troll blocked. */
-function testGroups(disk = { known: {} as KnownMembers }) {
+function testGroups({ disk = new Map<string, KnownMembers>(), selfId = 'me', group = GROUP } = {}) {
   const clock = manualClock()
   const options = {
     send: vi.fn((_frame: ClientFrame) => true),
-    selfIdRef: { current: 'me' },
+    selfIdRef: { current: selfId },
     blockedIdsRef: { current: new Set(['troll']) },
     isLive: () => true,
     lastInboundAt: () => null,
@@ -28,17 +28,15 @@ function testGroups(disk = { known: {} as KnownMembers }) {
     onGroupReadElsewhere: vi.fn(),
   }
   const knownMembers = {
-    load: () => disk.known,
-    save(known: KnownMembers) {
-      disk.known = known
-    },
+    load: (accountId: string) => disk.get(accountId) ?? {},
+    save: (accountId: string, known: KnownMembers) => void disk.set(accountId, known),
   }
   const sync = createGroupSync(() => options, { clock, random: () => 0.5, knownMembers })
   const { handle } = sync
   const connect = (features: ServerFeatures = { chatSendNonce: true, jumpToMessage: true }) =>
     handle({ type: 'auth-ok', self: { id: 'me', username: 'Me#0001', displayName: 'Me' }, features })
   connect()
-  handle({ type: 'group-list', groups: [GROUP, OTHER] })
+  handle({ type: 'group-list', groups: [group, OTHER] })
   return {
     ...sync,
     ...sync.actions,
@@ -228,24 +226,28 @@ test('an empty page that came after leaving doesn’t hide the older history fro
   expect(groups.get().groupHasMore[groupId]).toBe(true)
 })
 
-test('whoever others add is new until acknowledged, after a restart and a return, too', () => {
-  const disk = { known: {} }
-  const groups = testGroups(disk)
-  const have = (...names: string[]) =>
-    groups.handle({ type: 'group-list', groups: [groupOf(groupId, ['Ada', 'Me', 'Troll', ...names]), OTHER] })
-  const newIn = ({ groups: all, groupKnownMembers }: ReturnType<typeof groups.get>) =>
-    all.g?.members.map(({ userId }) => userId).filter((userId) => !groupKnownMembers.g?.includes(userId))
+test('whoever others add is new until acknowledged, also when they came while the program was closed', () => {
+  const disk = new Map<string, KnownMembers>()
+  const crew = (...names: string[]) => groupOf(groupId, ['Ada', 'Me', 'Troll', ...names])
+  const groups = testGroups({ disk, group: crew() })
+  const have = (...names: string[]) => groups.handle({ type: 'group-upsert', group: crew(...names) })
+  const newIn = ({ get }: typeof groups) => {
+    const { groups: all, groupKnownMembers: known } = get()
+    return all.g?.members.flatMap(({ userId }) => (known.g?.includes(userId) ? [] : userId))
+  }
 
   groups.addGroupMember(groupId, 'yan')
   groups.addGroupMember(groupId, 'zed')
   have('Yan')
   have('Yan', 'Zed', 'Cy')
-  expect(newIn(groups.get())).toEqual(['cy'])
-  expect(newIn(testGroups(disk).get())).toEqual([])
-  have('Cy')
+  expect(newIn(groups)).toEqual(['cy'])
   groups.acknowledgeGroupMembers(groupId)
-  expect(newIn(groups.get())).toEqual([])
-  have()
-  have('Cy')
-  expect(newIn(groups.get())).toEqual(['cy'])
+  expect(newIn(groups)).toEqual([])
+  have('Yan', 'Zed')
+  have('Yan', 'Zed', 'Cy')
+  expect(newIn(groups)).toEqual(['cy'])
+
+  const group = crew('Yan', 'Cy', 'Dee')
+  expect(newIn(testGroups({ disk, group }))).toEqual(['cy', 'dee'])
+  expect(newIn(testGroups({ disk, group, selfId: 'ada' }))).toEqual([])
 })

@@ -30,7 +30,8 @@ export function createGroupSync(options: () => GroupSyncOptions, environment: Gr
     },
   }
   const chat = createMultiPartyChat(kind, options, environment)
-  const groups: Groups = { chat, roster, known: createKnownMembers(roster, environment.knownMembers), options }
+  const known = createKnownMembers(roster, () => options().selfIdRef.current, environment.knownMembers)
+  const groups: Groups = { chat, roster, known, options }
 
   return {
     state: publishedState(groups),

@@ -9,17 +9,27 @@ export type KnownMembers = ByKey<readonly string[]>
 const idsIn = (groups: Roster['groups'], groupId: string) => groups[groupId]?.members.map(({ userId }) => userId)
 
 export interface MembersMemory {
-  load(): KnownMembers
-  save(known: KnownMembers): void
+  load(accountId: string): KnownMembers
+  save(accountId: string, known: KnownMembers): void
 }
 
-export function createKnownMembers(roster: Store<Roster>, memory?: MembersMemory) {
-  const known = createStore(memory?.load() ?? {})
-  known.subscribe(() => memory?.save(known.get()))
+export function createKnownMembers(roster: Store<Roster>, selfId: () => string | null, memory?: MembersMemory) {
+  const known = createStore<KnownMembers>({})
+  let accountId: string | null = null
   let before = roster.get().groups
+
+  known.subscribe(() => accountId !== null && memory?.save(accountId, known.get()))
+
+  function followAccount() {
+    if (accountId === selfId()) return
+    accountId = selfId()
+    before = {}
+    known.set((accountId !== null && memory?.load(accountId)) || {})
+  }
 
   /** At a group's first sight everybody is known. Who leaves is new when they come back. */
   function follow() {
+    followAccount()
     const last = before
     before = roster.get().groups
     if (before === last) return

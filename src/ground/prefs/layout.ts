@@ -42,7 +42,8 @@ export function ackBlockNotice(groupId: string, userIds: readonly string[]): voi
   mergeStored(SK.blockNoticeAcks, { [groupId]: [...new Set([...known, ...userIds])] })
 }
 
-/** For each group, the members whom the person knows to read it. */
-export const loadKnownMembers = () => readStored(SK.groupMembers, mapOf(listOf(text)))
-export const saveKnownMembers = (known: Readonly<Record<string, readonly string[]>>) =>
-  writeStored(SK.groupMembers, known)
+/** For each account of this device and each of its groups, the members whom the person knows to read it. */
+const loadAllKnownMembers = () => readStored(SK.groupMembers, mapOf(mapOf(listOf(text))))
+export const loadKnownMembers = (accountId: string) => loadAllKnownMembers()[accountId] ?? {}
+export const saveKnownMembers = (accountId: string, known: Readonly<Record<string, readonly string[]>>) =>
+  mergeStored(SK.groupMembers, { [accountId]: known })

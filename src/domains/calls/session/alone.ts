@@ -4,6 +4,7 @@ import { type CallContext, keyedTimer } from './context.ts'
 
 const ALONE_GRACE_MS = 60_000
 const ROSTER_SETTLE_MS = 5000
+const MUTED_NOTICE_MS = 20_000
 
 export function createAlone({ options, clock, line, get, change, toast }: CallContext, leave: () => void) {
   const countdown = keyedTimer(clock, ALONE_GRACE_MS, leave)
@@ -35,6 +36,11 @@ export function createAlone({ options, clock, line, get, change, toast }: CallCo
     notifications.notifyAloneInCall({ minimized: foreground.callMinimized, onReturn })
   }
 
+  function tellMuted() {
+    const action = { label: 'Unmute', onClick: line.unmute }
+    toast('Everyone had left, so you’re muted.', 'info', { duration: MUTED_NOTICE_MS, action })
+  }
+
   /** Holds until someone joins again. */
   function stayInCall() {
     if (get().alone?.deadline) change({ alone: { deadline: null } })
@@ -43,8 +49,7 @@ export function createAlone({ options, clock, line, get, change, toast }: CallCo
   function follow() {
     const { view, peerCount, clientId, alone } = get()
     if (view !== 'call' || peerCount > 0) {
-      if (view === 'call' && alone && !isMeetingPlace() && !line.switches().micOn)
-        toast('Everyone had left, so you’re muted.', 'info')
+      if (view === 'call' && alone && !isMeetingPlace() && !line.switches().micOn) tellMuted()
       sharedCall = view === 'call' ? clientId : null
       change({ alone: null })
     } else if (alone) {

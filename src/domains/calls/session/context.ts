@@ -60,6 +60,7 @@ export interface CallLine {
   stopShowing(): void
   /** Microphone, camera and screen share. */
   switchOff(): void
+  unmute(): void
   setControlPolicy(policy: RemoteControlPolicy): void
   /** Tells the others to keep this person's tile. Returns once that has left, or after a second. */
   announceRestart(): Promise<void>

@@ -95,6 +95,7 @@ function createLine(options: Options, { room, media, share, control }: Parts) {
     release: media.close,
     switches: () => ({ micOn: media.state.get().micOn, camOn: entering?.camOn ?? media.state.get().camOn }),
     stopShowing,
+    unmute: () => media.setMicOn(true),
     switchOff() {
       media.switchMicOff()
       stopShowing()

@@ -2,7 +2,7 @@
 import { isolate } from '../../../../shared/bidi.ts'
 import type { CallKind, ChannelRecord, CommunityRecord } from '../../../../shared/frames/index.ts'
 import { type CallLogContext, concludedCallLog } from '../call-log.ts'
-import { NO_CALL } from '../state.ts'
+import { isOver, NO_CALL } from '../state.ts'
 import { voiceChannelOf } from './binding.ts'
 import type { CallContext } from './context.ts'
 import { type CallOptions, type Lifecycle, newRoomId } from './lifecycle.ts'
@@ -16,7 +16,7 @@ export type Joining = ReturnType<typeof createJoining>
 
 export function createJoining(context: CallContext, lifecycle: Lifecycle) {
   const { options, gateway, steadyNow, line, get, toast } = context
-  const { beginCall, inviteToCurrentCall, isOpenOn } = lifecycle
+  const { beginCall, inviteToCurrentCall, isOpenOn, leave } = lifecycle
 
   function beginDmCall(call: Omit<CallLogContext, 'connectedAt' | 'group'>, how: CallOptions) {
     const callLog = { ...call, connectedAt: null, group: false }
@@ -55,6 +55,7 @@ export function createJoining(context: CallContext, lifecycle: Lifecycle) {
 
     /** Rings the friend into the open call, or else into a new one. */
     onFriendCall(friend: Friend, kind: CallKind = 'voice') {
+      if (isOver(get())) leave()
       if (get().view !== 'call') return startCall(friend, kind)
       const refusal = whyKeptOut(friend)
       if (refusal) return toast(refusal, 'warn')

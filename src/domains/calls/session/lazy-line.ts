@@ -44,6 +44,7 @@ export function createLazyLine(make: () => Promise<CallEngine>, onFail: () => vo
     switches: () => waiting ?? loaded()?.switches() ?? { micOn: true, camOn: false },
     stopShowing: () => loaded()?.stopShowing(),
     switchOff: () => loaded()?.switchOff(),
+    unmute: () => loaded()?.unmute(),
     setControlPolicy(next) {
       policy = next
       loaded()?.setControlPolicy(next)

@@ -4,6 +4,7 @@ import { serverNow } from '../../../ground/chat/server-time.ts'
 import { startAge } from '../../../ground/state/sleep.ts'
 import { type RingEnding, ringCallLog } from '../call-log.ts'
 import type { IncomingRing } from '../invites.ts'
+import { isOver } from '../state.ts'
 import type { CallContext } from './context.ts'
 import type { Joining } from './joining.ts'
 import type { Lifecycle } from './lifecycle.ts'
@@ -25,9 +26,9 @@ export function createRingingIn(context: CallContext, { leave }: Lifecycle, { on
 
   /** It is refused as busy, unless this call is with the caller: they left it or were cut off, or the two ring each other. */
   function ringDuringCall(ring: IncomingRing) {
-    const { room, log, callingOut, peerCount, alone } = get()
+    const { room, log, callingOut, peerCount } = get()
     const isWithCaller = log?.withUserId === ring.from.userId && !log.group
-    if (callingOut === 'declined' || alone?.deadline) return leave() // that call is over, and this one may ring
+    if (isOver(get())) return leave() // and this one may ring
     if (ring.roomId === room) calls().clearIncomingCall()
     else if (!isWithCaller) endRing(ring, 'busy')
     // Over, too: to move would open the microphone unasked.

@@ -51,6 +51,7 @@ async function setUp(given: { marker?: UpdateRejoinMarker; features?: ServerFeat
     release: vi.fn(),
     stopShowing: vi.fn(),
     switchOff: vi.fn(),
+    unmute: vi.fn(),
     setControlPolicy: vi.fn(),
     announceRestart: vi.fn(async () => {}),
     switches: () => ({ micOn: false, camOn: true }),
@@ -435,6 +436,17 @@ test('whoever is left alone is neither heard nor seen by who comes back, and lea
   expect([s.get().view, s.line.switchOff.mock.calls.length]).toEqual(['call', 3])
   s.clock.advance(1)
   expect(s.sent()).toEqual(['group-call-join', 'group-call-leave'])
+})
+
+test('whoever has been left alone and calls a friend is heard in a call of its own', async () => {
+  const s = await setUp()
+  await s.ringIlvo()
+  s.room({ peerCount: 1 })
+  s.room({ peerCount: 0 })
+  const { room } = s.get()
+  s.onFriendCall(noor)
+  expect([s.get().room === room, s.get().callingOut]).toEqual([false, true])
+  expect(s.line.enter).toHaveBeenLastCalledWith({ micOn: true, camOn: false })
 })
 
 test('a sign-out ends the call and its devices, and sends nothing on the next person’s connection', async () => {

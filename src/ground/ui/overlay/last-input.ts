@@ -2,6 +2,7 @@
 import { takeNoPressYet, WAY_ELSEWHERE } from '../controls/index.ts'
 import { listen } from './events.ts'
 import { isTextField, typesText } from './keys.ts'
+import { isReservedKeybindCode } from './reserved-keys.ts'
 
 interface Input {
   /**
@@ -239,6 +240,7 @@ function loseToRing(now: number) {
 function onKeyDown(event: KeyboardEvent): void {
   const { key, target } = event
   if (event.defaultPrevented || MODIFIERS.has(key) || !(target instanceof Element)) return
+  if (isReservedKeybindCode(event.code) && !isTextField(target)) return // such as the key to talk, held for minutes
   const isInRing = target.closest(URGENT) !== null
   if (!isInRing && key !== 'Tab' && performance.now() - lostToRingAt < TYPING_PAUSE_MS)
     holdKey(event) // a letter of the sentence is missing
