@@ -105,15 +105,15 @@ function Holders({ roster, roleId, introId }: { roster: Roster; roleId: string; 
   )
 }
 
-/** Holders first. The order is fixed with the first roster, so that no row jumps when it is ticked. */
-function useSteadyOrder(roster: Roster | undefined, roleId: string): RosterMember[] {
-  const order = useRef<Set<string>>(null)
+/** Holders first. The order is fixed with the first roster, so that no row jumps when it is ticked; newcomers are last. */
+function useSteadyOrder(roster: Roster | undefined, roleId: string): readonly RosterMember[] {
+  const order = useRef<readonly string[]>(null)
   return useMemo(() => {
     if (!roster) return []
-    const ids = order.current ?? new Set(holdersOf(roster, roleId).map(({ userId }) => userId))
-    const unplaced = Object.values(roster).filter(({ userId }) => !ids.has(userId))
-    for (const { userId } of unplaced.sort(byName)) ids.add(userId)
-    order.current = ids
-    return [...ids].flatMap((userId) => roster[userId] ?? [])
+    const before = order.current ?? holdersOf(roster, roleId).map(({ userId }) => userId)
+    const all = Object.values(roster).sort(byName)
+    const ids = new Set([...before.filter((userId) => roster[userId]), ...all.map(({ userId }) => userId)])
+    order.current = [...ids]
+    return order.current.flatMap((userId) => roster[userId] ?? [])
   }, [roster, roleId])
 }
