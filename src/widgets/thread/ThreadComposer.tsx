@@ -1,3 +1,4 @@
+import { useMemo } from 'react'
 import { keepDraftMentions, mentionsOfDraft, useDraft } from '../../domains/drafts/index.ts'
 import { classNames } from '../../ground/ui/controls/index.ts'
 import { useToast } from '../../ground/ui/feedback/index.ts'
@@ -16,7 +17,8 @@ export interface ThreadComposerConfig
   readers?: Readers
 }
 
-const ONLY_THE_KNOWN: Readers = new Map()
+const NO_NEWS: Readers = new Map()
+const ORIGINAL_DELETED: Readers = new Map([['original', 'The message that you answer has been deleted.']])
 
 /** The only part of a thread that reads the draft. */
 export function ThreadComposer({
@@ -24,13 +26,17 @@ export function ThreadComposer({
   onTyping,
   attach,
   secret,
-  readers = ONLY_THE_KNOWN,
+  readers = NO_NEWS,
   ...config
 }: ThreadComposerConfig & { t: ThreadScaffold }) {
   const [text, setText] = useDraft(t.draftKey, !t.draftInMemory)
   const toast = useToast()
-  const { replyingTo, cancelReply } = t.reply
-  const holds = useNewReaders(readers, text)
+  const { replyingTo, isOriginalDeleted, cancelReply } = t.reply
+  const news = useMemo(
+    () => new Map([...readers, ...(isOriginalDeleted ? ORIGINAL_DELETED : NO_NEWS)]),
+    [readers, isOriginalDeleted],
+  )
+  const holds = useNewReaders(news, text)
   return (
     <div className={classNames('group-composer', secret && 'secret-composer')}>
       <MessageComposer
@@ -42,7 +48,7 @@ export function ThreadComposer({
         seedMentions={mentionsOfDraft(t.draftKey)}
         onClose={(mentions) => keepDraftMentions(t.draftKey, mentions)}
         maxLength={t.textCap}
-        banner={replyingTo && <ReplyBar {...replyingTo} onCancel={cancelReply} />}
+        banner={replyingTo && <ReplyBar {...replyingTo} isOriginalDeleted={isOriginalDeleted} onCancel={cancelReply} />}
         onTypingChange={onTyping}
         onEditLast={t.editNewest}
         focusRef={t.composerFocusRef}

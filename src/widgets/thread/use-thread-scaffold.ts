@@ -66,7 +66,7 @@ export function useThreadScaffold(options: ScaffoldOptions) {
   const lastingKey = draftInMemory ? null : draftKey // nothing of a secret message outlives its thread
   const { editingId, unsavedEdits, setMessageEditing } = useInlineEditing(lastingKey, focusComposer)
   const position = useThreadPosition(options, editingId, rules.isOwnMessage)
-  const reply = useReplyTo(lastingKey, resolveAuthor, focusComposer)
+  const reply = useReplyTo(lastingKey, options.history, resolveAuthor, focusComposer)
   const media = useThreadMedia(options)
   const drop = useFileDrop(options.dragAccept ?? media.mediaOn, media.onComposerFiles)
   const send = useSend(options, media, reply, position.showNewest)
