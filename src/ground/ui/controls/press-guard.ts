@@ -46,10 +46,11 @@ interface Gone {
 
 let gone: readonly Gone[] = []
 
-/** For what is about to go or move by itself: a hand on its way to it would press what lies behind. */
-export function takeNoClickBehind(element: Element): void {
+/** For what is about to go or move by itself, or has just moved down: a hand on its way to it would press what lies behind. */
+export function takeNoClickBehind(element: Element, movedDown = 0): void {
   const now = performance.now()
-  const area = element.getBoundingClientRect()
+  const { x, y, width, height } = element.getBoundingClientRect()
+  const area = new DOMRect(x, y - movedDown, width, height)
   gone = [...gone.filter(({ since }) => now - since < REAIM_MS), { element, area, since: now }]
 }
 

@@ -4,7 +4,7 @@ import CircleX from 'lucide-react/icons/circle-x'
 import Info from 'lucide-react/icons/info'
 import TriangleAlert from 'lucide-react/icons/triangle-alert'
 import X from 'lucide-react/icons/x'
-import { type MouseEvent, useEffect, useLayoutEffect, useReducer, useRef } from 'react'
+import { type MouseEvent, type RefObject, useEffect, useLayoutEffect, useReducer, useRef } from 'react'
 import { endsInIsolate, isolate, splitAtIsolates } from '../../../../shared/bidi.ts'
 import type { Clock } from '../../../../shared/clock.ts'
 import { useStable } from '../../state/latest.ts'
@@ -37,8 +37,9 @@ const CROWDED_FROM = 3
 
 const isAlert = ({ kind }: Toast) => kind === 'warn' || kind === 'error'
 
-const takeNoClickBehindToast = (toast: Element) =>
-  [toast, ...toast.querySelectorAll('.icon-btn')].forEach(takeNoClickBehind)
+function takeNoClickBehindToast(toast: Element, movedDown = 0) {
+  for (const part of [toast, ...toast.querySelectorAll('.icon-btn')]) takeNoClickBehind(part, movedDown)
+}
 
 /** A message shows its buttons to the hand that rests on it. */
 function coversMessageInHand(toast: Element | null): boolean {
@@ -52,6 +53,21 @@ export function noteToastsMove(closed?: Element | null): void {
   for (const toast of document.querySelectorAll('.toast')) if (toast !== closed) takeNoClickBehindToast(toast)
 }
 
+/** The stack stands on the composer, which grows and shrinks with an upload. */
+function useSinkingStack(stack: RefObject<Element | null>) {
+  useEffect(() => {
+    let height: number | undefined
+    const observer = new ResizeObserver(([entry]) => {
+      const before = height
+      height = entry?.contentRect.height ?? 0
+      if (before === undefined || !happensByItself()) return
+      for (const toast of document.querySelectorAll('.toast')) takeNoClickBehindToast(toast, height - before)
+    })
+    if (stack.current) observer.observe(stack.current)
+    return () => observer.disconnect()
+  }, [stack])
+}
+
 /** Clicking a toast away leaves the caret where the person is writing. */
 const keepFocus = (event: MouseEvent) => event.preventDefault()
 
@@ -62,6 +78,8 @@ const keepFocus = (event: MouseEvent) => event.preventDefault()
 export function ToastStack({ stack, clock }: { stack: Store<Toasts>; clock: Clock }) {
   const toasts = useStore(stack)
   const { opened, bottom, keepPlace } = useStillStack(clock, noteToastsMove)
+  const section = useRef<HTMLElement>(null)
+  useSinkingStack(section)
   const draw = (toast: Toast) => {
     const close = () => stack.update((all) => withoutToasts(all, ({ id }) => id === toast.id))
     return <ToastCard key={toast.id} toast={toast} clock={clock} onOpen={keepPlace} onDone={close} />
@@ -69,6 +87,7 @@ export function ToastStack({ stack, clock }: { stack: Store<Toasts>; clock: Cloc
   return (
     <Layer>
       <section
+        ref={section}
         className={classNames('toasts', toasts.length + opened.length >= CROWDED_FROM && 'crowded')}
         aria-label="Notifications"
         style={{ bottom }}
