@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { useStable } from '../../ground/state/latest.ts'
-import { noteAwaited, noteRequest } from '../../ground/ui/overlay/index.ts'
+import { listen, noteAwaited, noteRequest } from '../../ground/ui/overlay/index.ts'
 
 const ARRIVAL_WAIT_MS = 3000
 
@@ -39,6 +39,12 @@ export function useEditNewest({ isOnItsWay, open }: Newest): () => boolean {
   useEffect(() => {
     if (!isOnItsWay && waiting.current) void endWait(waiting.current, true)
   })
+  const changeMind = useStable((event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || !waiting.current) return
+    stopWaiting()
+    noteRequest()
+  })
+  useEffect(() => listen(window, 'keydown', changeMind, true), [changeMind])
   useEffect(() => {
     isGone.current = false
     return () => {

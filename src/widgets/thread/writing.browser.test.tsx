@@ -220,9 +220,12 @@ test.each([
   },
 )
 
-test('whoever goes on in the composer after Up isn’t interrupted as the message arrives', async () => {
+test.each([
+  ['a click', async () => userEvent.click(await composer('Ada'))],
+  ['Escape', () => userEvent.keyboard('{Escape}')],
+])('whoever goes on in the composer after Up and %s isn’t interrupted as the message arrives', async (_, goOn) => {
   const arrive = await pressUpAtOnce()
-  await userEvent.click(await composer('Ada'))
+  await goOn()
   await userEvent.keyboard('Or')
   arrive()
   await userEvent.keyboard(' ten?{Enter}')

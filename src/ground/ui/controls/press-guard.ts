@@ -146,7 +146,7 @@ export function guardPresses(onMissedClick?: (hit: Element | null, isPlaceNew: b
   }
 
   function onMenu(event: PointerEvent) {
-    const isOnAnotherRow = isFinger() ? rowAt(event) !== touchedRow : aim.missesRow(event)
+    const isOnAnotherRow = isFinger() ? rowAt(event) !== touchedRow : aim.missesRow(event) || hitsUnseen(event)
     if (isOnAnotherRow && event.button !== -1) refuse(event) // the menu key has none, and aims at what has the focus
   }
 

@@ -31,6 +31,7 @@ const LEADS_ELSEWHERE = `${WAY_ELSEWHERE}, nav, .toast`
 /** What one clicks only to be rid of it: it has gone without that, too. */
 const ONLY_CLOSES = '.toast > .icon-btn, .toast:not(:has(.notice:is(button), .act))'
 const CURRENT = '[aria-current], :has([aria-current]), li:has([aria-current]) *'
+const GAP = '[data-gap], nav li:empty' // what a row that has gone leaves while the hand is moving
 const OTHER_CONVERSATION = `nav :is(li, a, button):not(${CURRENT})`
 const BACKDROP = '.modal-backdrop'
 const MODIFIERS = new Set(['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock'])
@@ -148,9 +149,14 @@ export const happensByItself = (): boolean => sinceLast() > ANSWER_MS
 
 const textIn = (field: Element) => ('value' in field ? field.value : field.textContent)
 
-/** Whether someone has half a sentence before them. */
-export const isInSentence = (): boolean =>
-  last?.kind === 'writing' && sinceLast() < RESULT_WAIT_MS && textIn(last.on) !== ''
+/** For what waits for its Enter without a word: a picture, or a recording. */
+export const UNSENT = { 'data-unsent': '' }
+
+/** Whether someone has half a sentence before them, or something else that their next Enter is to send. */
+export function isInSentence(): boolean {
+  const isWriting = last?.kind === 'writing' && textIn(last.on) !== ''
+  return sinceLast() < RESULT_WAIT_MS && (isWriting || document.querySelector('[data-unsent]') !== null)
+}
 
 /** Settles once nobody has typed for a moment: for what opens unasked. */
 export const handsRest = (): Promise<void> =>
@@ -287,8 +293,8 @@ function onPointerDown(event: MouseEvent): void {
   isForMissedPlace = false
   lostToRingAt = Number.NEGATIVE_INFINITY
   if (!(target instanceof Element)) return
-  if (target.closest(URGENT) && !target.closest(BUTTON)) {
-    noteMissedClick() // it was meant for what the ring has covered
+  if (target.closest(`${URGENT}, ${GAP}`) && !target.closest(BUTTON)) {
+    noteMissedClick() // it was meant for what the ring has covered, or for the row that stood there
     return
   }
   if (closesBeforeWayElsewhere(target, event) && !hasBegunMessage()) {

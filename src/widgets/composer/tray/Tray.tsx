@@ -2,6 +2,7 @@ import X from 'lucide-react/icons/x'
 import type { TrayItem } from '../../../domains/media/index.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import { classNames, IconButton, styleVariables } from '../../../ground/ui/controls/index.ts'
+import { UNSENT } from '../../../ground/ui/overlay/index.ts'
 import { useStillRows } from '../../../ground/ui/rows/index.ts'
 import { RetentionChoice } from './RetentionChoice.tsx'
 import { StagedItem } from './StagedItem.tsx'
@@ -26,7 +27,7 @@ export function Tray({ media, onRemoved }: { media: ComposerMedia; onRemoved(): 
     <>
       {pending.length > 0 && retention && <RetentionChoice {...retention} disabled={sending} />}
       {pending.length > 0 && (
-        <ul className={styles.items} aria-label="Staged attachments">
+        <ul className={styles.items} aria-label="Staged attachments" {...UNSENT}>
           {shown.map((item) => (
             <StagedItem key={item.id} item={item} isGap={!pending.includes(item)} onRemove={remove} />
           ))}
