@@ -16,7 +16,7 @@ export type Joining = ReturnType<typeof createJoining>
 
 export function createJoining(context: CallContext, lifecycle: Lifecycle) {
   const { options, gateway, steadyNow, line, get, toast } = context
-  const { beginCall, inviteToCurrentCall, isOpenOn, leave } = lifecycle
+  const { beginCall, growInto, inviteToCurrentCall, isOpenOn, leave } = lifecycle
 
   function beginDmCall(call: Omit<CallLogContext, 'connectedAt' | 'group'>, how: CallOptions) {
     const callLog = { ...call, connectedAt: null, group: false }
@@ -36,6 +36,9 @@ export function createJoining(context: CallContext, lifecycle: Lifecycle) {
     clearIncomingCall() // first: a ring during a call is declined as busy
     const { from, roomId, kind } = ring
     beginDmCall({ roomId, withUserId: from.userId, direction: 'incoming', kind }, how)
+    // Whoever is rung back into a call that has grown reads what the others read.
+    const grown = Object.values(gateway.groups.get().groups).find((group) => group.roomId === roomId)
+    if (grown) growInto(grown.id)
   }
 
   /** Only members can enter a community's call. Null for one of them, and while they aren't known. */

@@ -128,5 +128,12 @@ export function createLifecycle({ options, gateway, steadyNow, line, get, change
     announceLeave(binding, gateway)
   }
 
-  return { isOpenOn, beginCall, inviteToCurrentCall, unbindDm, leave, drop }
+  /** The call has grown beyond two: its chat is a group's, and its end is no friend's business. */
+  function growInto(groupId: string) {
+    const { log } = get()
+    change({ callChat: { kind: 'group', groupId }, log: log && { ...log, group: true } })
+    unbindDm()
+  }
+
+  return { isOpenOn, beginCall, inviteToCurrentCall, unbindDm, growInto, leave, drop }
 }

@@ -13,7 +13,7 @@ const DECLINE_LEAVE_GRACE_MS = 3000
 const CALL_BACK_OFFER_MS = 12_000
 const MESSAGE_OFFER_MS = 9000
 
-export function createRingingOut(context: CallContext, { isOpenOn, unbindDm, leave }: Lifecycle, joining: Joining) {
+export function createRingingOut(context: CallContext, { isOpenOn, growInto, leave }: Lifecycle, joining: Joining) {
   const { options, gateway, clock, get, change, toast, nameOf } = context
   const calls = gateway.calls.get
   const noAnswerTimer = keyedTimer(clock, RING_TIMEOUT_MS + RING_OUT_GRACE_MS, giveUp)
@@ -80,12 +80,7 @@ export function createRingingOut(context: CallContext, { isOpenOn, unbindDm, lea
       calls().sendCallLog(ringCallLog({ from: { userId }, roomId, kind }, 'cancelled')),
 
     // It can arrive before the third person is seen in the room.
-    onCallPromoted(roomId, groupId) {
-      if (!isOpenOn(roomId)) return
-      const { log } = get()
-      change({ callChat: { kind: 'group', groupId }, log: log && { ...log, group: true } })
-      unbindDm()
-    },
+    onCallPromoted: (roomId, groupId) => isOpenOn(roomId) && growInto(groupId),
 
     onCallbackRequested(fromUserId) {
       const friend = gateway.friends.get().friends.find(({ userId }) => userId === fromUserId)

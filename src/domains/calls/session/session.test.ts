@@ -158,6 +158,13 @@ test.each([
   expect(s.notifications.notifyMissedCall).toHaveBeenCalledTimes(notices)
 })
 
+test('whoever is rung into a group’s room has its chat there', async () => {
+  const s = await setUp()
+  s.hear(ring(ilvo, 'crew-room'))
+  s.acceptCall()
+  expect([s.sent(), s.get().callChat]).toEqual([['dm-call-join', 'dm-call-leave'], { kind: 'group', groupId: 'crew' }])
+})
+
 test('the first ring stays and keeps its time, whatever else arrives', async () => {
   const s = await setUp()
   s.hear(ring())
