@@ -110,7 +110,7 @@ function useAccount(
   const callState = useOnce(createCallState)
   const call = useSelected(
     callState,
-    pick('view', 'binding', 'callingOut', 'callChat', 'callPanelVisible', 'callPanelTab', 'peerIds'),
+    pick('view', 'binding', 'callingOut', 'callChat', 'callPanelVisible', 'callPanelTab', 'peerIds', 'hasGrown'),
   )
   const diagnostics = useDiagnostics({ serverUrl, self: self && { userId: self.id, username: self.username } })
   const routing = useOnce(() => gatewayRouting(services))

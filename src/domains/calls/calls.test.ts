@@ -47,13 +47,14 @@ test.each([
   [{ kind: 'dm', userId: 'ilvo' }, 'declined', 'Ilvo declined', 2],
   [{ kind: 'group', groupId: 'crew' }, false, 'Launch crew', 0],
   [{ kind: 'group', groupId: 'crew' }, false, 'Launch crew', 7, ['noor', 'a guest']],
+  [{ kind: 'group', groupId: 'trio' }, false, 'Ilvo', 2, ['ilvo']],
   [{ kind: 'group', groupId: 'trio' }, false, 'Noor & Teun', 0],
   [{ kind: 'dm', userId: 'no-longer-a-friend' }, false, 'Palvorin', 7],
   [null, true, 'Ringing…', 7],
 ] satisfies [CallChat | null, CallingOut, string, number, string[]?][])(
   'a call bound to %j, ringing out %j, is headed "%s" and counts %i unread',
   (callChat, out, header, unread, peerIds = ['noor']) => {
-    const bound = boundCallThread({ callChat, peerIds }, people)
+    const bound = boundCallThread({ callChat, peerIds, hasGrown: peerIds.length > 1 }, people)
     expect(callHeader(bound, out, 'me')).toBe(header)
     expect(callUnreadCount(bound, { unread: { ilvo: 2 }, groupUnread: {} }, 7)).toBe(unread)
   },

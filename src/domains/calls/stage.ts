@@ -14,13 +14,16 @@ export interface BoundThread {
 }
 
 export function boundCallThread(
-  { callChat, peerIds }: Pick<CallState, 'callChat' | 'peerIds'>,
+  { callChat, peerIds, hasGrown }: Pick<CallState, 'callChat' | 'peerIds' | 'hasGrown'>,
   { friends, groups }: { friends: readonly FriendRecord[] } & Pick<GroupsApi, 'groups'>,
 ): BoundThread {
   const host = (callChat?.kind === 'group' && groups[callChat.groupId]) || null
+  const guestId = host && peerIds.find((id) => !host.members.some(({ userId }) => userId === id))
+  // Until a guest has met somebody else, they have the chat with who rang them.
+  const friendId = callChat?.kind === 'dm' ? callChat.userId : !hasGrown && guestId
   return {
-    friend: (callChat?.kind === 'dm' && friends.find((friend) => friend.userId === callChat.userId)) || null,
-    group: host && peerIds.every((id) => host.members.some(({ userId }) => userId === id)) ? host : null,
+    friend: friends.find(({ userId }) => userId === friendId) ?? null,
+    group: guestId ? null : host,
     host,
   }
 }

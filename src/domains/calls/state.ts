@@ -37,6 +37,8 @@ export interface CallState {
   onlyPeerId: string | null
   /** The accounts of all who are there, as far as the relay names them. */
   peerIds: readonly string[]
+  /** More than two have been in the room since somebody was last alone in it. */
+  hasGrown: boolean
   connStatus: 'connecting' | 'connected' | 'disconnected'
   /** Set once everyone else has left. At `deadline` the call is left too. */
   alone: { deadline: number | null } | null
@@ -57,6 +59,7 @@ export const FRESH_CALL = {
   peerCount: 0,
   onlyPeerId: null,
   peerIds: [],
+  hasGrown: false,
   connStatus: 'connecting',
   alone: null,
   log: null,

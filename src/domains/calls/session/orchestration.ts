@@ -37,7 +37,8 @@ function contextOf(options: () => CallSessionOptions, line: CallLine, clock: Clo
 }
 
 function followPeople({ gateway, steadyNow, get, change }: CallContext, { unbindDm }: Lifecycle) {
-  const { peerCount, log, callChat, room } = get()
+  const { peerCount, hasGrown, log, callChat, room } = get()
+  change({ hasGrown: peerCount > 1 || (peerCount > 0 && hasGrown) })
   if (peerCount === 0) return
   const update = log && callLogRosterUpdate(log, peerCount, steadyNow())
   change({ callingOut: false, log: update ? { ...log, ...update } : log })
