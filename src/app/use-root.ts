@@ -110,7 +110,7 @@ function useAccount(
   const callState = useOnce(createCallState)
   const call = useSelected(
     callState,
-    pick('view', 'binding', 'callingOut', 'callChat', 'callPanelVisible', 'callPanelTab', 'peerIds', 'hasGrown'),
+    pick('view', 'binding', 'callingOut', 'callChat', 'callPanelVisible', 'callPanelTab', 'usesRoomChat', 'room'),
   )
   const diagnostics = useDiagnostics({ serverUrl, self: self && { userId: self.id, username: self.username } })
   const routing = useOnce(() => gatewayRouting(services))
@@ -181,9 +181,9 @@ interface CallOnScreen {
 const NO_CALL: CallOnScreen = { showingCall: false }
 
 /** A call's chat follows whoever is in the call, and its end uncovers the home screen. */
-function useReplacedCallChat({ bound, nav, selection }: Places, isShown: boolean): void {
+function useReplacedCallChat({ call, bound, nav, selection }: Account & Places, isShown: boolean): void {
   const { inCall, showingCall } = nav
-  const partner = bound.friend?.userId ?? bound.group?.id ?? (bound.host ? `${bound.host.id}, with a guest` : undefined)
+  const partner = bound.friend?.userId ?? bound.group?.id ?? (inCall ? call.room : undefined)
   const uncovered = selection.selectedFriend ?? selection.selectedGroupId
   const latest = useRef(NO_CALL)
   useLayoutEffect(() => {

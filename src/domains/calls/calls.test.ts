@@ -46,15 +46,14 @@ test.each([
   [{ kind: 'dm', userId: 'ilvo' }, true, 'Ringing Ilvo…', 2],
   [{ kind: 'dm', userId: 'ilvo' }, 'declined', 'Ilvo declined', 2],
   [{ kind: 'group', groupId: 'crew' }, false, 'Launch crew', 0],
-  [{ kind: 'group', groupId: 'crew' }, false, 'Launch crew', 7, ['noor', 'a guest']],
-  [{ kind: 'group', groupId: 'trio' }, false, 'Ilvo', 2, ['ilvo']],
+  [{ kind: 'group', groupId: 'crew' }, false, 'Launch crew', 7, true],
   [{ kind: 'group', groupId: 'trio' }, false, 'Noor & Teun', 0],
   [{ kind: 'dm', userId: 'no-longer-a-friend' }, false, 'Palvorin', 7],
   [null, true, 'Ringing…', 7],
-] satisfies [CallChat | null, CallingOut, string, number, string[]?][])(
+] as [CallChat | null, CallingOut, string, number, boolean?][])(
   'a call bound to %j, ringing out %j, is headed "%s" and counts %i unread',
-  (callChat, out, header, unread, peerIds = ['noor']) => {
-    const bound = boundCallThread({ callChat, peerIds, hasGrown: peerIds.length > 1 }, people)
+  (callChat, out, header, unread, usesRoomChat = false) => {
+    const bound = boundCallThread({ callChat, usesRoomChat }, people)
     expect(callHeader(bound, out, 'me')).toBe(header)
     expect(callUnreadCount(bound, { unread: { ilvo: 2 }, groupUnread: {} }, 7)).toBe(unread)
   },

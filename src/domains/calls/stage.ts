@@ -6,37 +6,37 @@ import { type GroupRecord, type GroupsApi, groupLabel } from '../groups/index.ts
 import type { CallingOut, CallState } from './state.ts'
 
 export interface BoundThread {
+  /** The thread that is the call's chat. Neither is there while the room's own chat is. */
   friend: FriendRecord | null
-  /** Null while somebody is in the call who can't read the group: everybody then has the room's own chat. */
   group: GroupRecord | null
-  /** The group whose call it is. */
-  host: GroupRecord | null
+  /** Whose call it is, whatever its chat. */
+  hostFriend: FriendRecord | null
+  hostGroup: GroupRecord | null
 }
 
 export function boundCallThread(
-  { callChat, peerIds, hasGrown }: Pick<CallState, 'callChat' | 'peerIds' | 'hasGrown'>,
+  { callChat, usesRoomChat }: Pick<CallState, 'callChat' | 'usesRoomChat'>,
   { friends, groups }: { friends: readonly FriendRecord[] } & Pick<GroupsApi, 'groups'>,
 ): BoundThread {
-  const host = (callChat?.kind === 'group' && groups[callChat.groupId]) || null
-  const guestId = host && peerIds.find((id) => !host.members.some(({ userId }) => userId === id))
-  // Until a guest has met somebody else, they have the chat with who rang them.
-  const friendId = callChat?.kind === 'dm' ? callChat.userId : !hasGrown && guestId
-  return {
-    friend: friends.find(({ userId }) => userId === friendId) ?? null,
-    group: guestId ? null : host,
-    host,
-  }
+  const hostFriend = (callChat?.kind === 'dm' && friends.find((friend) => friend.userId === callChat.userId)) || null
+  const hostGroup = (callChat?.kind === 'group' && groups[callChat.groupId]) || null
+  const [friend, group] = usesRoomChat ? [null, null] : [hostFriend, hostGroup]
+  return { friend, group, hostFriend, hostGroup }
 }
 
-export function callHeader({ friend, host }: BoundThread, callingOut: CallingOut, selfId: string): string {
+export function callHeader(
+  { hostFriend: friend, hostGroup: group }: BoundThread,
+  callingOut: CallingOut,
+  selfId: string,
+): string {
   if (callingOut === 'declined') return friend ? `${isolate(friend.displayName)} declined` : 'Declined'
   if (callingOut) return friend ? `Ringing ${isolate(friend.displayName)}…` : 'Ringing…'
-  return friend?.displayName || (host && groupLabel(host, selfId)) || 'Palvorin'
+  return friend?.displayName || (group && groupLabel(group, selfId)) || 'Palvorin'
 }
 
 export const callStageProps = (bound: BoundThread, callingOut: CallingOut, selfId: string) => ({
   header: callHeader(bound, callingOut, selfId),
-  groupCallName: bound.friend ? undefined : bound.host?.name,
+  groupCallName: bound.hostGroup?.name,
 })
 
 export function callUnreadCount(

@@ -37,8 +37,8 @@ export interface CallState {
   onlyPeerId: string | null
   /** The accounts of all who are there, as far as the relay names them. */
   peerIds: readonly string[]
-  /** More than two have been in the room since somebody was last alone in it. */
-  hasGrown: boolean
+  /** Somebody has written in the room's own chat, or was there who can't read the thread: to its end the call keeps to it. */
+  usesRoomChat: boolean
   connStatus: 'connecting' | 'connected' | 'disconnected'
   /** Set once everyone else has left. At `deadline` the call is left too. */
   alone: { deadline: number | null } | null
@@ -59,7 +59,7 @@ export const FRESH_CALL = {
   peerCount: 0,
   onlyPeerId: null,
   peerIds: [],
-  hasGrown: false,
+  usesRoomChat: false,
   connStatus: 'connecting',
   alone: null,
   log: null,

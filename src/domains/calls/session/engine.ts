@@ -132,7 +132,10 @@ function connect(options: Options, { room, media, share, control }: Parts, keys:
   follow([media.state, keys], transmitting, ({ is }) => media.setTransmitting(is))
   follow([media.state, share.state], ownMedia, room.setMediaState)
   follow([share.state], controllable, ({ is }) => control.setScreenSharing(is))
-  watch(room.chat, ({ chatVisible }) => change({ callPanelVisible: chatVisible }))
+  watch(room.chat, ({ chatVisible, messages }) => {
+    change({ callPanelVisible: chatVisible })
+    if (messages.some(({ kind }) => kind === 'chat')) change({ usesRoomChat: true })
+  })
   watch(room.state, ({ participants, connStatus }) => {
     control.pruneToPeers(participants)
     const people = peopleIn(participants, options().self?.id)

@@ -37,8 +37,7 @@ function contextOf(options: () => CallSessionOptions, line: CallLine, clock: Clo
 }
 
 function followPeople({ gateway, steadyNow, get, change }: CallContext, { unbindDm }: Lifecycle) {
-  const { peerCount, hasGrown, log, callChat, room } = get()
-  change({ hasGrown: peerCount > 1 || (peerCount > 0 && hasGrown) })
+  const { peerCount, log, callChat, room } = get()
   if (peerCount === 0) return
   const update = log && callLogRosterUpdate(log, peerCount, steadyNow())
   change({ callingOut: false, log: update ? { ...log, ...update } : log })
@@ -47,6 +46,15 @@ function followPeople({ gateway, steadyNow, get, change }: CallContext, { unbind
   change({ callChat: null })
   gateway.calls.get().promoteCall(room)
   unbindDm()
+}
+
+/** All clients see the same people, and so decide alike. */
+function followGuests({ gateway, get, change }: CallContext) {
+  const { callChat, peerIds } = get()
+  const group = callChat?.kind === 'group' && gateway.groups.get().groups[callChat.groupId]
+  if (!group) return
+  const isMember = (id: string) => group.members.some(({ userId }) => userId === id)
+  if (!peerIds.every(isMember)) change({ usesRoomChat: true })
 }
 
 function leaveLostChannel({ gateway, get }: CallContext, { leave }: Lifecycle) {
@@ -98,6 +106,7 @@ export function createCallOrchestration(options: () => CallSessionOptions, line:
     createPartnerWatch(context, lifecycle), // before the log counts the newcomer as the friend
     rejoin.follow,
     () => followPeople(context, lifecycle),
+    () => followGuests(context),
     () => leaveLostChannel(context, lifecycle),
     ringingOut.follow,
     alone.follow,

@@ -456,6 +456,15 @@ test('whoever has been left alone and calls a friend is heard in a call of its o
   expect(s.line.enter).toHaveBeenLastCalledWith({ micOn: true, camOn: false })
 })
 
+test('a group’s call with a guest keeps the room’s own chat, also once the guest has left', async () => {
+  const s = await setUp()
+  s.joinGroupCall('crew')
+  expect(s.get().usesRoomChat).toBe(false)
+  s.room({ peerCount: 1, peerIds: ['Ilvo'] })
+  s.room({ peerCount: 0, peerIds: [] })
+  expect(s.get().usesRoomChat).toBe(true)
+})
+
 test('a sign-out ends the call and its devices, and sends nothing on the next person’s connection', async () => {
   const s = await setUp()
   await s.ringIlvo()
