@@ -56,8 +56,11 @@ export function createNewReaderRule(now: () => number, ask: (news: string) => vo
   }
 }
 
-/** Returns whether what is written, or was recorded for that long, has to wait for a second press. */
-export function useNewReaders(readers: Readers, line: string): (recordedMs?: number) => boolean {
+/**
+ * Returns whether what is written, or was recorded for that long, has to wait for a second press. `opening` is what the
+ * writer is told at the first line, whenever that is.
+ */
+export function useNewReaders(readers: Readers, line: string, opening?: string): (recordedMs?: number) => boolean {
   const toast = useToast()
   const rule = useOnce(() =>
     createNewReaderRule(
@@ -65,6 +68,9 @@ export function useNewReaders(readers: Readers, line: string): (recordedMs?: num
       (news) => toast(`${news} Send it again if you mean to.`, 'info'),
     ),
   )
+  useEffect(() => {
+    if (opening) rule.came(opening, opening)
+  }, [rule, opening])
   const seen = useRef({ readers, line })
   useEffect(() => {
     const last = seen.current

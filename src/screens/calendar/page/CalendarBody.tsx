@@ -11,6 +11,7 @@ import { TeamView } from '../views/TeamView.tsx'
 import { TimeGrid } from '../views/TimeGrid.tsx'
 import type { ScreenPoint } from '../views/view-props.ts'
 import { YearView } from '../views/YearView.tsx'
+import { cardActionsIn } from './card-actions.ts'
 import type { Calendar } from './use-calendar.ts'
 import { useItems } from './use-items.ts'
 
@@ -66,7 +67,7 @@ export function CalendarBody({ calendar }: { calendar: Calendar }) {
         key={anchor}
         {...shared}
         eventsLoading={shown.events && !actions.events}
-        renderEvent={(event) => <EventCard event={event} {...actions.cardActions(event)} />}
+        renderEvent={(event) => <EventCard event={event} {...cardActionsIn(calendar, event)} />}
         someLayerOff={calendar.offers.some(({ name }) => !calendar.views.layers[name])}
       />
     )

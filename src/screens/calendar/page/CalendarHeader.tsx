@@ -16,7 +16,8 @@ export function CalendarHeader({ calendar }: { calendar: Calendar }) {
   const clear = useClearMyMarks(community)
   return (
     <Header paging={calendar.paging} subtitle={community.name} lead={<CalendarNewMenu calendar={calendar} />}>
-      {calendar.isCompany && <LeaveChip calendar={calendar} />}
+      {/* Beside a colleague's calendar one's own leave would pass for theirs. */}
+      {calendar.isCompany && !calendar.editing.current && <LeaveChip calendar={calendar} />}
       <InboxButton calendar={calendar} />
       <CalendarLayersMenu
         offers={calendar.offers}

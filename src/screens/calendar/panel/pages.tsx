@@ -1,8 +1,10 @@
 // The title and body of each page of the side panel.
+
 import { isolate } from '../../../../shared/bidi.ts'
 import { holidayItemOf } from '../../../domains/calendar/index.ts'
 import { EventCard } from '../../../widgets/events/index.ts'
 import { MemberCorrections, MemberDayCard, MyTimeHome, OwnLeaveItem, WorkPatternCard } from '../../time/index.ts'
+import { cardActionsIn } from '../page/card-actions.ts'
 import { dotted } from '../views/words.ts'
 import { HoursAsk, Inbox, LeaveAsk } from './asks.tsx'
 import { DayList } from './DayList.tsx'
@@ -44,14 +46,9 @@ export function resolvePage(target: CalendarPanelTarget, ctx: PanelContext): Res
   }
 }
 
-function eventPage(eventId: string, { actions, editing }: PanelContext): Resolved {
-  const event = actions.events?.find(({ id }) => id === eventId)
-  if (!event) return undefined
-  const { onRsvp, ...others } = actions.cardActions(event)
-  return {
-    title: 'Event',
-    body: <EventCard event={event} {...others} onRsvp={editing.current ? undefined : onRsvp} />,
-  }
+function eventPage(eventId: string, context: PanelContext): Resolved {
+  const event = context.actions.events?.find(({ id }) => id === eventId)
+  return event && { title: 'Event', body: <EventCard event={event} {...cardActionsIn(context, event)} /> }
 }
 
 function memberDayPage(userId: string, day: string, { community, editing, panel, labelFor }: PanelContext): Resolved {

@@ -58,6 +58,10 @@ test.each<[Partial<Fields>, string | undefined, boolean?]>([
   [{ end: '2026-03-03T10:00', repeats: true }, 'A repeating event cannot run longer than a day.'],
   [{ end: '2026-04-02T10:01' }, 'An event cannot run longer than 31 days.'],
   [{ channelId: GONE_CHANNEL }, 'The related channel was deleted. Pick another one or “None”.'],
+  [
+    { repeats: true, visibility: 'invitees' },
+    'A repeating event can’t be invite-only yet. Let everyone see it, or don’t repeat it.',
+  ],
   [{ repeats: true, days: 0 }, 'Pick at least one day to repeat on.'],
   [{ allDay: true, lastDay: '2026-03-01' }, 'It has to end on or after the day it starts.'],
 ])('%j: %s', (changes, problem, allDayEnabled = true) => {
@@ -78,10 +82,11 @@ test('a picked channel that was deleted isn’t none, and only people who are st
   ])
 })
 
-test('a marker never rings, and a series is never invite-only', () => {
+test('a marker never rings, and a series is seen by everyone only if that was chosen', () => {
   const draft = (changes: Partial<Fields>) => draftOf({ ...fresh.fields, title: 'Sync', ...changes }, fresh, ALL)
   expect(draft({ ringing: true, allDay: true })).toMatchObject({ ringing: false, allDay: true, startDay: '2026-03-02' })
-  const series = draft({ visibility: 'invitees', invitees: ['ben'], repeats: true })
+  expect(draft({ visibility: 'invitees', repeats: true })).toBeUndefined()
+  const series = draft({ visibility: 'channel', invitees: ['ben'], repeats: true })
   expect([series?.visibility, series?.inviteeIds, series?.repeat?.daysOfWeek]).toEqual(['channel', undefined, 0b10])
 })
 

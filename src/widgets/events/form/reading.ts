@@ -81,6 +81,8 @@ function problemOf(fields: Fields, span: Span | undefined, isSitting: boolean, a
   if (!title.trim()) return 'Give it a title.'
   if (fields.channelId === GONE_CHANNEL) return 'The related channel was deleted. Pick another one or “None”.'
   if (allDay) return allDaySpanError(fields.firstDay, fields.lastDay)
+  if (repeats && fields.visibility === 'invitees')
+    return 'A repeating event can’t be invite-only yet. Let everyone see it, or don’t repeat it.'
   const dayCapped = !allDayEnabled || repeats || isSitting
   const dayCapText =
     repeats && allDayEnabled
@@ -96,7 +98,8 @@ export function readForm(fields: Fields, opening: Opening, { allDayEnabled, repe
   const isSitting = opening.event?.seriesId !== undefined
   const repeats = fields.repeats && !fields.allDay
   const days = fields.days ?? (startsAt === undefined ? 0 : weekdayBit(zonedDateParts(startsAt, opening.zone).weekday))
-  const offersVisibility = !isSitting && !fields.repeats
+  // Whoever has chosen that nobody else sees it decides themselves that a series is seen.
+  const offersVisibility = !isSitting && (!fields.repeats || fields.visibility === 'invitees')
   return {
     span,
     days,
