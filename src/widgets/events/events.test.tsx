@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen } from '@testing-library/react'
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { expect, test } from 'vitest'
 import { communityOf, memberOf } from '../../../shared/communities/test-records.ts'
@@ -10,7 +10,9 @@ import { eventOf } from '../../domains/calendar/test-events.ts'
 import { ConfirmProvider, ToastProvider } from '../../ground/ui/feedback/index.ts'
 import { EventCard, UpcomingEventStrip, useEventActions } from './index.ts'
 
-const yard = (mask = ALL_PERMS) => communityOf('yard', { myPerms: { community: mask, channels: {} } })
+const BOARD = { id: 'board', name: 'board', kind: 'text', position: 0, private: true } as const
+const yard = (mask = ALL_PERMS) =>
+  communityOf('yard', { myPerms: { community: mask, channels: {} }, channels: [BOARD] })
 const later = new Date().setHours(24 + 12, 0, 0, 0) // far from midnight, where an end would fall on another day
 const on = { communityId: 'yard', eventId: 'Sync' }
 const PRIVATE = eventOf('Sync', { startsAt: later, visibility: 'invitees', attendees: [{ userId: 'ben' }] })
@@ -126,6 +128,16 @@ test('an event is shown to everyone only after a yes, and only if it still exist
   hear({ type: 'community-event-removed', ...on })
   press('Make it visible')
   await screen.findAllByText(/cancelled while you were deciding/)
+  expect(takeSent()).toEqual([])
+})
+
+test('an event of a private channel leaves it only after a yes', async () => {
+  const { takeSent } = show([eventOf('Sync', { startsAt: later, channelId: 'board' })])
+  press('Edit Sync')
+  fireEvent.change(screen.getByLabelText('Related channel'), { target: { value: '' } })
+  press('Save this event')
+  press('Keep it private')
+  await waitFor(() => expect(screen.queryByText('Keep it private')).toBeNull())
   expect(takeSent()).toEqual([])
 })
 

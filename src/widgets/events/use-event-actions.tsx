@@ -98,6 +98,8 @@ export function useEventActions(options: EventActionsOptions) {
   const mode = modeOf(target, held.events ?? [], canManageEvents)
   const changes = eventChanges(community.id, source, {
     ...{ confirm, toast: useToast() },
+    isPrivateChannel: (channelId) =>
+      community.channels.some(({ id, private: isPrivate }) => id === channelId && isPrivate),
     onCancel({ id, seriesId }, scope) {
       const edited = mode?.kind === 'edit' && mode.event
       if (edited && (edited.id === id || (scope === 'series' && edited.seriesId === seriesId))) close()
@@ -127,7 +129,7 @@ export function useEventActions(options: EventActionsOptions) {
 
   function submit(mode: FormMode, draft: EventDraft, change: EventChange) {
     if (mode.kind === 'create') source.get().createCommunityEvent(community.id, draft)
-    else if (mode.scope === 'series') changes.saveSeries(mode.event, change)
+    else if (mode.scope === 'series') return changes.saveSeries(mode.event, change, close)
     else return changes.saveOne(mode.event, change, close)
     close()
   }
