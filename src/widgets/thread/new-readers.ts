@@ -27,6 +27,11 @@ export function createNewReaderRule(now: () => number, ask: (news: string) => vo
       newcomer = { news, at: now(), isInLine: line !== '' }
     },
 
+    /** They don't read along any more. */
+    went(news: string) {
+      if (newcomer?.news === news) newcomer = null
+    },
+
     /** The line has changed. */
     wrote() {
       if (newcomer) {
@@ -75,6 +80,7 @@ export function useNewReaders(readers: Readers, line: string, opening?: string):
   useEffect(() => {
     const last = seen.current
     seen.current = { readers, line }
+    for (const [key, news] of last.readers) if (!readers.has(key)) rule.went(news)
     for (const [key, news] of readers) if (!last.readers.has(key)) rule.came(news, last.line)
     if (line !== last.line) rule.wrote()
   }, [rule, readers, line])

@@ -1,5 +1,5 @@
 // What the person did last, and where. Whatever moves the focus by itself goes by this, and in doubt does nothing.
-import { takeNoPressYet, WAY_ELSEWHERE } from '../controls/index.ts'
+import { takeNoPressYet, WAY_ELSEWHERE, WAY_OUT } from '../controls/index.ts'
 import { listen } from './events.ts'
 import { isTextField, typesText } from './keys.ts'
 import { isReservedKeybindCode } from './reserved-keys.ts'
@@ -143,6 +143,9 @@ export const wasPressed = (place?: Element): boolean =>
 
 /** Whether this may be what the person has just asked for, if the service answers at once. */
 export const wasAskedFor = (): boolean => last?.kind !== 'writing' && sinceLast() < SERVICE_MS
+
+/** Whether the person has pressed what leads away from where they were, and nothing since. */
+export const hasLeft = (): boolean => Boolean(last?.on.closest(WAY_OUT)) && sinceLast() < RESULT_WAIT_MS
 
 /** Whether this happens though the person has done nothing right before. Ask at once: drawing may take longer than that. */
 export const happensByItself = (): boolean => sinceLast() > ANSWER_MS

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { calendarDayLabel } from '../../../../shared/time/calendar-days.ts'
 import { takeNoClickYet } from '../../../ground/ui/controls/index.ts'
+import { hasLeft } from '../../../ground/ui/overlay/index.ts'
 import { LazyIsland, type Seam } from '../../../ground/ui/panes/index.ts'
 import { CalendarPanelFrame } from '../../../widgets/events/index.ts'
 import { ALL_LAYERS } from '../page/layers.ts'
@@ -33,7 +34,7 @@ export function CalendarPanel({ calendar, target, width, seam }: CalendarPanelPr
   useEffect(() => {
     if (!goneKey) return
     // The next page lies where the hand may be on its way to a button of this one.
-    takeNoClickYet('main')
+    if (!hasLeft()) takeNoClickYet('main')
     onGone()
   }, [goneKey, onGone])
   if (!page) return null
