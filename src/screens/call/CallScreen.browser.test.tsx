@@ -3,6 +3,7 @@ import { Profiler } from 'react'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import '../../ground/design/index.css'
+import type { CallChat } from '../../domains/calls/index.ts'
 import { loadCallPrefs } from '../../ground/prefs/index.ts'
 import { ToastProvider } from '../../ground/ui/feedback/index.ts'
 import { CallScreen } from './CallScreen.tsx'
@@ -162,6 +163,24 @@ test('a line that was begun before someone joined is sent to them only when aske
   clock.mockReturnValue(now + 8000)
   await userEvent.keyboard('{Enter}')
   await expect.poll(() => sendChat.mock.calls).toEqual([['about Dot!!! Sorry']])
+})
+
+test('the first line is asked about if another chat was there when the panel was opened', async () => {
+  const { session, sendChat } = await open()
+  const field = page.getByRole('textbox', { name: 'Message the room' })
+  const beside = (callChat: CallChat) => act(() => session.update((call) => ({ ...call, callChat })))
+  beside({ kind: 'dm', userId: 'Bea' })
+  await press('Toggle chat')
+  await userEvent.type(field, 'between us{Enter}')
+  expect(sendChat).toHaveBeenCalledOnce()
+  beside({ kind: 'group', groupId: 'g' })
+  await userEvent.type(field, 'about Cy{Enter}')
+  await expect.element(page.getByText('Everybody in this group reads this.')).toBeVisible()
+  expect(sendChat).toHaveBeenCalledOnce()
+  await press('Toggle chat')
+  await press('Toggle chat')
+  await userEvent.type(field, '{Enter}')
+  await expect.poll(() => sendChat.mock.lastCall).toEqual(['about Cy'])
 })
 
 test('half a line for one call is gone in the next, to which the same screen changes', async () => {

@@ -1,5 +1,5 @@
 // Somebody may come to read along while a line is being written that isn't for them. It is then asked about once.
-import { useEffect, useRef } from 'react'
+import { createContext, useContext, useEffect, useRef } from 'react'
 import { useOnce } from '../../ground/state/store.ts'
 import { useToast } from '../../ground/ui/feedback/index.ts'
 import { TYPING_PAUSE_MS } from '../../ground/ui/overlay/index.ts'
@@ -61,11 +61,12 @@ export function createNewReaderRule(now: () => number, ask: (news: string) => vo
   }
 }
 
-/**
- * Returns whether what is written, or was recorded for that long, has to wait for a second press. `opening` is what the
- * writer is told at the first line, whenever that is.
- */
-export function useNewReaders(readers: Readers, line: string, opening?: string): (recordedMs?: number) => boolean {
+/** What the writer is told at the first line, whenever that is: another chat stood where this one is now. */
+export const OpeningContext = createContext<string | undefined>(undefined)
+
+/** Returns whether what is written, or was recorded for that long, has to wait for a second press. */
+export function useNewReaders(readers: Readers, line: string): (recordedMs?: number) => boolean {
+  const opening = useContext(OpeningContext)
   const toast = useToast()
   const rule = useOnce(() =>
     createNewReaderRule(

@@ -114,19 +114,11 @@ function useReaders(): Readers {
   }, [participants])
 }
 
-/** Whoever has written to the conversation that the call belongs to may believe to be still there. */
-function useOpening(): string | undefined {
-  const { session, engine } = useCallView()
-  const replacesThread = useSelected(session.state, (call) => call.callChat !== null && call.usesRoomChat)
-  const hasWritten = useSelected(engine.room.chat, ({ messages }) => messages.some(({ self }) => self))
-  return replacesThread && !hasWritten ? 'Everybody in this call reads this, and nobody else.' : undefined
-}
-
 function RoomComposer() {
   const { engine, draft } = useCallView()
   const { sendChat, sendTyping } = engine.room.chat.get()
   const text = useStore(draft)
-  const holds = useNewReaders(useReaders(), text, useOpening())
+  const holds = useNewReaders(useReaders(), text)
   const rootRef = useRef<HTMLDivElement>(null)
   const focusRef = useRef<() => void>(null)
   useTypeToFocus({ rootRef, focusComposer: () => focusRef.current?.() })
