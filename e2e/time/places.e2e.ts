@@ -7,6 +7,7 @@ import {
   button,
   companyDay,
   expect,
+  leaveChip,
   liveInMarch,
   openCalendar,
   openCommunity,
@@ -130,12 +131,19 @@ test('a national calendar empties a colleague’s day, and removing that day bri
   await expect(hours).toBeVisible()
 })
 
-test('the org chart leads from a member’s contract to their days on the calendar', async () => {
+test('the org chart leads from a contract to the days of whoever has it', async () => {
   const { ada, borrow } = await company()
   const { page } = await borrow(ada)
   await openCommunity(page, 'Yard')
   await openCommunityPane(page, 'Org chart')
   await button(page, "Bea's contract and working hours").click()
   await button(page, /days on the calendar/).click()
-  await expect(page.getByRole('region', { name: 'Editing Bea’s calendar' })).toBeVisible()
+  const beas = page.getByRole('region', { name: 'Editing Bea’s calendar' })
+  await expect(beas).toBeVisible()
+
+  await openCommunityPane(page, 'Org chart')
+  await button(page, /^My contract/).click()
+  await button(page, 'Open the calendar').click()
+  await expect(leaveChip(page)).toBeVisible()
+  await expect(beas).toHaveCount(0)
 })

@@ -6,6 +6,7 @@ import {
   type ActiveEventCall,
   canJoinEvent,
   isEventMarker,
+  myRsvp,
   useEventJoin,
   useEventsApi,
 } from '../../domains/calendar/index.ts'
@@ -17,13 +18,22 @@ import styles from './UpcomingEventStrip.module.css'
 
 interface StripProps {
   communityId: string
+  selfId: string
   activeEventCall?: ActiveEventCall | null
 }
 
-const eventToShow = (events: readonly CommunityEvent[], joinedId: string | undefined, now: number) =>
-  events.find(({ id }) => id === joinedId) ??
-  events.find(({ live }) => live) ??
-  events.find((event) => event.endsAt >= now && !isEventMarker(event))
+/** Whoever presses "Join" as their own meeting begins would be in another one, which they have declined. */
+function eventToShow(events: readonly CommunityEvent[], selfId: string, joinedId: string | undefined, now: number) {
+  const isOpen = (event: CommunityEvent) => event.endsAt >= now && !isEventMarker(event)
+  const own = events.filter((event) => myRsvp(event, selfId) !== 'no')
+  return (
+    events.find(({ id }) => id === joinedId) ??
+    own.find(({ live }) => live) ??
+    own.find((event) => isOpen(event) && canJoinEvent(event, now)) ??
+    events.find(({ live }) => live) ??
+    events.find(isOpen)
+  )
+}
 
 function timing({ live, startsAt, endsAt }: CommunityEvent, now: number): string {
   if (live) return 'in progress'
@@ -31,10 +41,10 @@ function timing({ live, startsAt, endsAt }: CommunityEvent, now: number): string
 }
 
 /** Stands above a channel's messages, and draws nothing without an event to show. */
-export function UpcomingEventStrip({ communityId, activeEventCall }: StripProps) {
+export function UpcomingEventStrip({ communityId, selfId, activeEventCall }: StripProps) {
   const now = useNowTick()
   const event = useEventsApi((api) =>
-    eventToShow(api.communityEvents[communityId] ?? [], activeEventCall?.eventId, now),
+    eventToShow(api.communityEvents[communityId] ?? [], selfId, activeEventCall?.eventId, now),
   )
   const id = event?.id
   // Another meeting may have taken the place of the one that the hand is on its way to.
@@ -54,7 +64,12 @@ export function UpcomingEventStrip({ communityId, activeEventCall }: StripProps)
   )
 }
 
-function CallEnd({ communityId, activeEventCall, event, now }: StripProps & { event: CommunityEvent; now: number }) {
+interface CallEndProps extends Omit<StripProps, 'selfId'> {
+  event: CommunityEvent
+  now: number
+}
+
+function CallEnd({ communityId, activeEventCall, event, now }: CallEndProps) {
   const { canJoinVoice } = useChannelPerms(communityId)
   const { join, joiningEvents } = useEventJoin()
   const call = eventCallState(event, activeEventCall, now)

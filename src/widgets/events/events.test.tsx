@@ -209,6 +209,11 @@ test('a sitting asks what is meant, and all events are cancelled only after a se
 
 const NOW = eventOf('Now', { startsAt: Date.now() })
 const PAST = eventOf('Past', { startsAt: 0 })
+const DECLINED = eventOf('Planning', {
+  startsAt: Date.now() - 60_000,
+  live: true,
+  attendees: [{ userId: 'me', rsvp: 'no' }],
+})
 
 test.each<[CommunityEvent[], ActiveEventCall | null, number, RegExp]>([
   [[PAST, { ...NOW, allDay: true }, PRIVATE], null, ALL_PERMS, /^Syncstarts (in \dh|tomorrow)$/],
@@ -216,7 +221,10 @@ test.each<[CommunityEvent[], ActiveEventCall | null, number, RegExp]>([
   [[NOW], null, PERM.VIEW, /Voice calls are off$/],
   [[{ ...NOW, live: true }], { eventId: 'Now', moved: true }, ALL_PERMS, /in progressRejoin$/],
   [[PAST, NOW], { eventId: 'Past', moved: true }, ALL_PERMS, /^Past.*You’re in this call$/],
+  [[DECLINED, NOW], null, ALL_PERMS, /^Nowends in \d+mJoin$/],
+  [[DECLINED, NOW], { eventId: 'Planning', moved: false }, ALL_PERMS, /^Planning.*You’re in this call$/],
+  [[DECLINED], null, ALL_PERMS, /^Planningin progressJoin$/],
 ])('the strip, case %#', (events, call, mask, text) => {
-  show(events, <UpcomingEventStrip communityId="yard" activeEventCall={call} />, mask)
+  show(events, <UpcomingEventStrip communityId="yard" selfId="me" activeEventCall={call} />, mask)
   expect(screen.getByRole('region', { name: 'Upcoming event' }).textContent).toMatch(text)
 })

@@ -53,6 +53,8 @@ export function useEditing({ community, selfId, roster, views, panel, focus }: E
     current: member && cal ? { member, cal } : undefined,
     /** Grows with every start: the editing bar then takes the focus. */
     starts,
+    /** For what shows the person's own time: beside someone else's calendar it would pass for theirs. */
+    end: useStable(() => void (editingId && finish())),
     start: useStable((userId: string) => panel.request(null, null, () => begin(userId))),
     stop() {
       if (panel.target?.kind !== 'memberDay' && panel.target?.kind !== 'corrections') return finish()

@@ -24,14 +24,18 @@ function pageOfRequest(requestId: string, { data, sick }: Calendar): CalendarPan
   return data.t.mine?.some(isIt) || data.t.hoursMine?.some(isIt) ? { kind: 'mytime' } : undefined
 }
 
+function open(page: CalendarPanelTarget, { panel, editing }: Calendar) {
+  panel.request(page, null, page.kind === 'mytime' ? editing.end : undefined)
+}
+
 function takeRequest(calendar: Calendar, awaitsSick: boolean) {
-  const { community, data, panel } = calendar
+  const { community, data } = calendar
   const requestId = peekCalendarFocus(community.id)
   if (!requestId) return
   const page = pageOfRequest(requestId, calendar)
   const allArrived = data.t.mine && data.t.hoursMine && data.inboxState === 'loaded' && !awaitsSick
   if (page || allArrived) clearCalendarFocus(community.id, requestId)
-  if (page) panel.request(page)
+  if (page) open(page, calendar)
 }
 
 function takeMember({ community, roster, editing }: Calendar) {
@@ -40,6 +44,7 @@ function takeMember({ community, roster, editing }: Calendar) {
   clearCalendarMember(community.id, userId)
   const member = roster?.[userId]
   if (member && editing.canEdit(member)) editing.start(userId)
+  else if (editing.current) editing.stop() // they asked for their own, and not for whom they edited before
 }
 
 export function useHandOff(calendar: Calendar): void {
@@ -52,6 +57,6 @@ export function useHandOff(calendar: Calendar): void {
   useEffect(() => {
     takeRequest(calendar, awaitsSick)
     takeMember(calendar)
-    if (takeCalendarMyTime(calendar.community.id)) calendar.panel.request({ kind: 'mytime' })
+    if (takeCalendarMyTime(calendar.community.id)) open({ kind: 'mytime' }, calendar)
   })
 }

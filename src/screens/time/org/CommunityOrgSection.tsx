@@ -87,7 +87,7 @@ export function CommunityOrgSection({ community, selfId, onOpenCalendar }: OrgSe
   })
 
   function openCalendar() {
-    if (contractId !== selfId) focusCalendarMember(community.id, contractId)
+    focusCalendarMember(community.id, contractId)
     onOpenCalendar?.()
   }
 
