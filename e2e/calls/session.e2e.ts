@@ -53,6 +53,19 @@ test('a declined and an answered ring each leave one row; sound and picture go b
   expect(await openCaptures(a.page)).toEqual([])
 })
 
+test('a sentence begun on the screen of a declined call reaches the friend whole or not at all', async () => {
+  const { service, ada, bea, a, b } = await twoCallers()
+  await openConversation(a.page, 'Bea')
+  await a.page.getByRole('button', { name: 'Call Bea', exact: true }).click()
+  await pressInRing(b.page, 'Decline')
+  await expect(callScreen(a.page).getByText('Bea declined')).toBeVisible()
+  await a.page.keyboard.type('I will not come if Cy is there', { delay: 150 })
+  await expect(callScreen(a.page)).toBeHidden()
+  await a.page.keyboard.press('Enter')
+  await expect(a.page.getByText(/^That went nowhere/)).toBeVisible()
+  expect(service.thread(ada.id, bea.id)).toEqual([])
+})
+
 test('a third person makes one group with sound and picture in six directions, and a sign-out ends every capture', async () => {
   const { service, ada, a, b } = await twoCallers()
   const c = await borrowCaller(service, newFriendOf(service, ada, 'Cy'))

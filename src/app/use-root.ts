@@ -38,7 +38,7 @@ import { useEndWithAccount } from '../ground/state/private-memory.ts'
 import { pick, useSelected } from '../ground/state/source.ts'
 import { useOnce } from '../ground/state/store.ts'
 import { useToast } from '../ground/ui/feedback/index.ts'
-import { noteReplacedPlace, onLostWords } from '../ground/ui/overlay/index.ts'
+import { isTypingNowhere, noteReplacedPlace, onLostWords } from '../ground/ui/overlay/index.ts'
 import { useWhatsNew } from '../screens/settings/index.ts'
 import { useAppOverlays } from './dialogs/use-app-overlays.ts'
 import { activeConversation, mainAreaOf } from './on-screen.ts'
@@ -110,7 +110,17 @@ function useAccount(
   const callState = useOnce(createCallState)
   const call = useSelected(
     callState,
-    pick('view', 'binding', 'callingOut', 'callChat', 'callPanelVisible', 'callPanelTab', 'usesRoomChat', 'room'),
+    pick(
+      'view',
+      'binding',
+      'callingOut',
+      'ringing',
+      'callChat',
+      'callPanelVisible',
+      'callPanelTab',
+      'usesRoomChat',
+      'room',
+    ),
   )
   const diagnostics = useDiagnostics({ serverUrl, self: self && { userId: self.id, username: self.username } })
   const routing = useOnce(() => gatewayRouting(services))
@@ -190,8 +200,8 @@ function useReplacedCallChat({ call, bound, nav, selection }: Account & Places, 
     const before = latest.current
     const shown = (isShown ? partner : undefined) ?? before.shown
     const isAnother = inCall && before.shown !== undefined && before.shown !== shown
-    const isOver = before.showingCall && !inCall && before.partner !== uncovered
-    // A last word after hanging up is for whom one has talked to.
+    // A last word after hanging up is for whom one has talked to, unless its beginning has gone with the call's screen.
+    const isOver = before.showingCall && !inCall && (before.partner !== uncovered || isTypingNowhere())
     if (isAnother || isOver) noteReplacedPlace()
     latest.current = inCall ? { showingCall, partner: partner ?? before.partner, shown } : NO_CALL
   }, [partner, isShown, inCall, showingCall, uncovered])

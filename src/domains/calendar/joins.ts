@@ -30,7 +30,8 @@ export function createJoins(store: Store<EventsState>, options: () => EventSyncO
   const waiters = new Map<string, Waiter>()
   /**
    * By event, in the order of the presses: the calls that its Join may replace. They are the one that was open then, and
-   * those of earlier Joins. It outlives the waiter, since a room can come late, and ends with the first room.
+   * those of earlier Joins. It ends with the first room, or once the person reads that the join has failed: a microphone
+   * that opened later would surprise them. A refusal may be that of something else.
    */
   const replaces = new Map<string, Set<string | undefined>>()
 
@@ -48,7 +49,10 @@ export function createJoins(store: Store<EventsState>, options: () => EventSyncO
     waiter.resolve(result)
   }
 
-  const fail = (eventId: string, reason: EventJoinFailure) => settle(eventId, { ok: false, reason })
+  function fail(eventId: string, reason: EventJoinFailure) {
+    if (reason !== 'refused') replaces.delete(eventId)
+    settle(eventId, { ok: false, reason })
+  }
 
   function failSent(reason: EventJoinFailure, onlyId?: string) {
     for (const [eventId, { stopTimer }] of waiters)

@@ -129,19 +129,23 @@ test('a join sends nothing while offline', async () => {
 })
 
 test.each([
-  [undefined, undefined, 1],
-  ['old', 'old', 1],
-  [undefined, 'new', 0],
-  ['old', 'new', 0],
-])('a late room, pressed in call %s and arriving in call %s, is entered %i times', async (atPress, atRoom, times) => {
-  const s = setUp()
-  s.openCallRoom.mockReturnValueOnce(atPress).mockReturnValue(atRoom)
-  void s.joinCommunityEvent('a', 'e')
-  await Promise.resolve()
-  s.clock.advance(25_000)
-  s.hear(ROOM)
-  expect(s.onEventRoom).toHaveBeenCalledTimes(times)
-})
+  [undefined, undefined, 19, 1],
+  ['old', 'old', 19, 1],
+  [undefined, 'new', 19, 0],
+  ['old', 'new', 19, 0],
+  [undefined, undefined, 20, 0],
+])(
+  'a room, pressed in call %s and arriving in call %s after %i s, is entered %i times',
+  async (atPress, atRoom, seconds, times) => {
+    const s = setUp()
+    s.openCallRoom.mockReturnValueOnce(atPress).mockReturnValue(atRoom)
+    void s.joinCommunityEvent('a', 'e')
+    await Promise.resolve()
+    s.clock.advance(seconds * 1000)
+    s.hear(ROOM)
+    expect(s.onEventRoom).toHaveBeenCalledTimes(times)
+  },
+)
 
 test('a room opens only for a Join that was pressed here, and once for each press', async () => {
   const s = setUp()

@@ -42,11 +42,15 @@ export interface CallState {
   connStatus: 'connecting' | 'connected' | 'disconnected'
   /** Set once everyone else has left. At `deadline` the call is left too. */
   alone: { deadline: number | null } | null
+  /** Who is there, or was there last, until they have been gone for so long that nobody expects them back. */
+  expectedIds: readonly string[]
   log: CallLogContext | null
   /** The first ring still waits for a live gateway. */
   placing: boolean
   /** Those who were rung into this call from here. */
   invited: readonly string[]
+  /** Those of them who may still answer. */
+  ringing: readonly string[]
   /** The binding of a call that was taken up after an update. It is announced once someone is seen in the room. */
   rejoined: CallBinding | null
 }
@@ -62,9 +66,11 @@ export const FRESH_CALL = {
   usesRoomChat: false,
   connStatus: 'connecting',
   alone: null,
+  expectedIds: [],
   log: null,
   placing: false,
   invited: [],
+  ringing: [],
   rejoined: null,
 } as const satisfies Partial<CallState>
 

@@ -3,11 +3,13 @@
 import { type CallContext, keyedTimer } from './context.ts'
 
 const ALONE_GRACE_MS = 60_000
+const RETURN_WAIT_MS = 10_000 // for whoever was cut off or has reloaded their page
 const ROSTER_SETTLE_MS = 5000
 const MUTED_NOTICE_MS = 20_000
 
 export function createAlone({ options, clock, line, get, change, toast }: CallContext, leave: () => void) {
   const countdown = keyedTimer(clock, ALONE_GRACE_MS, leave)
+  const returnTimer = keyedTimer(clock, RETURN_WAIT_MS, () => change({ expectedIds: [] }))
   /** The client id of the last call that had someone else in it. A call that never had is not alone. */
   let sharedCall: string | null = null
   /** Whoever was expected in the room has gone while this side was joining. */
@@ -47,15 +49,15 @@ export function createAlone({ options, clock, line, get, change, toast }: CallCo
   }
 
   function follow() {
-    const { view, peerCount, clientId, alone } = get()
+    const { view, peerCount, peerIds, clientId, alone } = get()
     if (view !== 'call' || peerCount > 0) {
       if (view === 'call' && alone && !isMeetingPlace() && !line.switches().micOn) tellMuted()
       sharedCall = view === 'call' ? clientId : null
-      change({ alone: null })
+      change({ alone: null, expectedIds: peerIds })
     } else if (alone) {
       if (!options().autoLeaveWhenAlone) stayInCall()
     } else if (sharedCall === clientId) becomeAlone()
-    countdown(Boolean(get().alone?.deadline) && clientId)
+    for (const timer of [returnTimer, countdown]) timer(Boolean(get().alone?.deadline) && clientId)
     emptyTimer(view === 'call' && sharedCall !== clientId && expectsSomeone() && clientId)
   }
 

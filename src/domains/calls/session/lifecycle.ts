@@ -79,7 +79,12 @@ export function createLifecycle({ options, gateway, steadyNow, line, get, change
     const live = await gateway.awaitLive(LIVE_WAIT_MS)
     if (asked !== epoch || get().view !== 'call') return
     if (!live) return then.offline()
-    change({ invited: [...new Set([...get().invited, userId])] })
+    const { invited, ringing, callingOut } = get()
+    change({
+      invited: [...new Set([...invited, userId])],
+      ringing: [...new Set([...ringing, userId])],
+      callingOut: callingOut !== false, // also once everybody before has declined
+    })
     calls().inviteToCall(userId, get().room, kind)
     then.placed?.()
   }

@@ -24,6 +24,12 @@ export function createRingingIn(context: CallContext, { leave }: Lifecycle, { on
     calls().sendCallLog(ringCallLog(ring, ending))
   }
 
+  /** Those who have just gone may be back in a moment. Until that is known, somebody else's ring isn't heard. */
+  function waitsForOthers({ from }: IncomingRing) {
+    const { alone, expectedIds } = get()
+    return alone?.deadline && expectedIds.length > 0 && !expectedIds.includes(from.userId)
+  }
+
   /** It is refused as busy, unless this call is with the caller: they left it or were cut off, or the two ring each other. */
   function ringDuringCall(ring: IncomingRing) {
     const { room, log, callingOut, peerCount } = get()
@@ -72,7 +78,7 @@ export function createRingingIn(context: CallContext, { leave }: Lifecycle, { on
     follow() {
       const ring = calls().incomingCall
       if (!ring) return stop()
-      if (get().view === 'call') return ringDuringCall(ring)
+      if (get().view === 'call' && !waitsForOthers(ring)) return ringDuringCall(ring)
       const key = `${ring.from.userId}|${ring.roomId}`
       if (arrival?.key === key) return
       stop()

@@ -1,7 +1,7 @@
 // What comes back for a ring that was sent from here, and the gateway's other news about calls.
 import { RING_TIMEOUT_MS } from '../../../../shared/frames/calls.ts'
 import { dmTag } from '../../notifications/index.ts'
-import { remoteDeclinedCallLog, ringCallLog } from '../call-log.ts'
+import { concludedCallLog, remoteDeclinedCallLog, ringCallLog } from '../call-log.ts'
 import { ASK_CALL_BACK_LABEL } from '../history.ts'
 import type { CallEvents } from '../invites.ts'
 import { type CallContext, keyedTimer } from './context.ts'
@@ -14,16 +14,24 @@ const CALL_BACK_OFFER_MS = 12_000
 const MESSAGE_OFFER_MS = 9000
 
 export function createRingingOut(context: CallContext, { isOpenOn, growInto, leave }: Lifecycle, joining: Joining) {
-  const { options, gateway, clock, get, change, toast, nameOf } = context
+  const { options, gateway, clock, steadyNow, get, change, toast, nameOf } = context
   const calls = gateway.calls.get
   const noAnswerTimer = keyedTimer(clock, RING_TIMEOUT_MS + RING_OUT_GRACE_MS, giveUp)
   const declinedTimer = keyedTimer(clock, DECLINE_LEAVE_GRACE_MS, leave)
-  let lastDeclined: { key: string; invited: readonly string[] } | null = null
+  let lastDeclined = ''
 
   /** The call with this friend alone, whom nobody has joined yet. */
   function freshCallWith(userId: string, roomId: string) {
     const { log } = get()
     return log?.roomId === roomId && log.withUserId === userId && log.connectedAt === null ? log : null
+  }
+
+  /** Returns whether the call is over with it: nobody has come, and nobody else is being rung. */
+  function endRing(userId: string, roomId: string): boolean {
+    if (!isOpenOn(roomId)) return false
+    const isOut = get().callingOut === true || freshCallWith(userId, roomId)?.direction === 'outgoing'
+    change({ ringing: get().ringing.filter((id) => id !== userId) })
+    return isOut && get().ringing.length === 0
   }
 
   function giveUp() {
@@ -45,20 +53,21 @@ export function createRingingOut(context: CallContext, { isOpenOn, growInto, lea
   const gatewayHandlers: CallEvents = {
     onCallDeclined(byUserId, roomId) {
       const key = `${byUserId}|${roomId}`
-      const { invited } = get()
-      // The same news again, unless they were rung once more.
-      if (lastDeclined?.key === key && lastDeclined.invited === invited) return
-      lastDeclined = { key, invited }
+      const isAnswer = isOpenOn(roomId) && get().ringing.includes(byUserId)
+      if (!isAnswer && lastDeclined === key) return // the same news again
+      lastDeclined = key
       const name = nameOf(byUserId)
       toast(name ? `${name} declined the call.` : 'Your call was declined.', 'info')
       options().notifications.interaction('call-declined')
 
-      // Someone who was rung in besides says nothing about the call with the friend, which may still be ringing.
-      const fresh = freshCallWith(byUserId, roomId)
-      const entry = remoteDeclinedCallLog(fresh, roomId)
-      if (!entry) return
-      calls().sendCallLog(entry)
-      change({ log: null, callingOut: fresh?.direction === 'outgoing' && 'declined' })
+      const isOver = endRing(byUserId, roomId)
+      // Someone who was rung in besides says nothing about the call with the friend.
+      const entry = remoteDeclinedCallLog(freshCallWith(byUserId, roomId), roomId)
+      if (entry) {
+        calls().sendCallLog(entry)
+        change({ log: null })
+      }
+      if (isOver) change({ callingOut: 'declined' })
     },
 
     onCallReach(toUserId, roomId, reach) {
@@ -67,13 +76,20 @@ export function createRingingOut(context: CallContext, { isOpenOn, growInto, lea
       if (reach === 'push') return toast(name ? `Ringing ${name}'s phone…` : 'Ringing their phone…', 'info')
       const unreachable = `${name ?? 'They'} can't be reached right now.`
       const barred = `${name ?? 'They'} can’t join this call: it isn’t open to them.`
-      if (!freshCallWith(toUserId, roomId)) return toast(reach === 'barred' ? barred : unreachable, 'info')
-      offerInstead(toUserId, unreachable)
-      leave()
+      const isOver = endRing(toUserId, roomId)
+      const fresh = freshCallWith(toUserId, roomId)
+      if (fresh) offerInstead(toUserId, unreachable)
+      else toast(reach === 'barred' ? barred : unreachable, 'info')
+      if (isOver) return leave()
+      // None of their devices tells of it.
+      const entry = concludedCallLog(fresh, steadyNow())
+      if (!entry) return
+      calls().sendCallLog(entry)
+      change({ log: null })
     },
 
     onCallNoAnswer(toUserId, roomId) {
-      if (freshCallWith(toUserId, roomId)?.direction === 'outgoing') giveUp()
+      if (endRing(toUserId, roomId)) giveUp()
     },
 
     onCallCancelled: (userId, roomId, kind) =>
@@ -95,8 +111,10 @@ export function createRingingOut(context: CallContext, { isOpenOn, growInto, lea
   return {
     gatewayHandlers,
     follow() {
-      const { log, placing, callingOut, room } = get()
-      noAnswerTimer(log?.direction === 'outgoing' && log.connectedAt === null && !placing && room)
+      const { log, placing, callingOut, invited, room } = get()
+      const isOut = callingOut === true || (log?.direction === 'outgoing' && log.connectedAt === null)
+      // Anew with each ring, so that the last one has its time, too.
+      noAnswerTimer(isOut && !placing && (invited.length > 0 ? invited : room))
       declinedTimer(callingOut === 'declined' && room)
     },
   }

@@ -36,6 +36,7 @@ async function setUp(given: { marker?: UpdateRejoinMarker; features?: ServerFeat
     {
       onCallDeclined: (...event) => handlers.onCallDeclined?.(...event),
       onCallReach: (...event) => handlers.onCallReach?.(...event),
+      onCallNoAnswer: (...event) => handlers.onCallNoAnswer?.(...event),
       onCallCancelled: (...event) => handlers.onCallCancelled?.(...event),
       onCallPromoted: (...event) => handlers.onCallPromoted?.(...event),
       onCallbackRequested: (...event) => handlers.onCallbackRequested?.(...event),
@@ -217,6 +218,25 @@ test.each<[string, (s: Session) => void, string, string[], string]>([
 })
 
 test.each([
+  ['is back in a moment', 1, ['call-decline', 'incoming missed 0'], 'call'],
+  ['stays away', 0, ['dm-call-leave', 'call-cancel', 'outgoing answered 10'], 'home'],
+])('somebody rings as the friend is cut off, who %s', async (_, peerCount, frames, view) => {
+  const s = await setUp()
+  await s.ringIlvo()
+  s.room({ peerCount: 1, peerIds: ['Ilvo'] })
+  s.room({ peerCount: 0, peerIds: [] })
+  s.clock.advance(3000)
+  s.hear(ring(noor, 'r2'))
+  s.clock.advance(6000)
+  expect([s.sent(), s.get().view]).toEqual([[], 'call'])
+  s.room({ peerCount, peerIds: ['Ilvo'].slice(0, peerCount) })
+  s.clock.advance(1000)
+  expect([s.sent(), s.get().view, s.calls.get().incomingCall !== null]).toEqual([frames, view, view === 'home'])
+  s.clock.advance(53_000)
+  expect(s.calls.get().incomingCall).toBeNull() // a minute after it came, whenever it was first heard
+})
+
+test.each([
   ['0', ['dm-call-join'], true],
   ['z', ['call-invite', 'dm-call-join'], false],
 ])('calling back a friend who still rings, for room %s, makes one call of it', async (roomId, frames, inTheirs) => {
@@ -316,6 +336,48 @@ test('a declined call is logged once and leaves after three seconds; another gue
   s.clock.advance(3000)
   expect([s.sent(), s.get().view]).toEqual([['dm-call-leave', 'call-cancel'], 'home'])
   expect(s.toasts()).toEqual(['Noor declined the call.', 'Ilvo declined the call.'])
+})
+
+const news = {
+  declined: (byUserId, roomId) => ({ type: 'call-declined', byUserId, roomId }),
+  'out of reach': (toUserId, roomId) => ({ type: 'call-invite-reach', toUserId, roomId, reach: 'offline' }),
+  silent: (toUserId, roomId) => ({ type: 'call-no-answer', toUserId, roomId }),
+} satisfies Record<string, (userId: string, roomId: string) => ServerFrame>
+
+test.each([
+  ['declined', 'declined', ['outgoing declined 0', 'dm-call-leave', 'call-cancel', 'call-cancel']],
+  ['declined', 'out of reach', ['outgoing declined 0', 'dm-call-leave', 'call-cancel', 'call-cancel']],
+  ['out of reach', 'silent', ['outgoing missed 0', 'dm-call-leave', 'call-cancel', 'call-cancel']],
+  ['silent', 'declined', ['dm-call-leave', 'call-cancel', 'call-cancel', 'outgoing missed 0']],
+] as const)(
+  'of two who are rung one is %s, and the call rings on until the other is %s',
+  async (first, last, frames) => {
+    const s = await setUp()
+    const roomId = await s.ringIlvo()
+    s.clock.advance(20_000)
+    s.inviteToCurrentCall('Noor')
+    await settled()
+    s.clock.advance(40_000)
+    s.sent()
+    s.hear(news[first]('Ilvo', roomId))
+    s.clock.advance(19_000)
+    expect([s.get().view, s.get().callingOut]).toEqual(['call', true])
+    s.hear(news[last]('Noor', roomId))
+    s.clock.advance(3000)
+    expect([s.sent(), s.get().view]).toEqual([frames, 'home'])
+  },
+)
+
+test('whoever is rung while a declined call is still on screen has a whole minute to answer', async () => {
+  const s = await setUp()
+  s.hear(news.declined('Ilvo', await s.ringIlvo()))
+  s.clock.advance(2000)
+  s.inviteToCurrentCall('Noor')
+  await settled()
+  s.clock.advance(60_000)
+  expect(s.get().view).toBe('call')
+  s.clock.advance(3000)
+  expect([s.get().view, s.toasts()]).toEqual(['home', ['Ilvo declined the call.', 'No answer.']])
 })
 
 test.each([

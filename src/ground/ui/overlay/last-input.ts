@@ -63,6 +63,9 @@ let lostToRingAt = Number.NEGATIVE_INFINITY
 /** When a key last came for what isn't there: a letter, or the Backspace before it. */
 let strayKeyAt = Number.NEGATIVE_INFINITY
 
+/** When the last key was a letter that came outside any field, such as on a call's screen. */
+let looseLetterAt = Number.NEGATIVE_INFINITY
+
 let isTold = false
 let tellingAgain: ReturnType<typeof setTimeout> | undefined
 let tellWriter = (): void => {}
@@ -172,6 +175,9 @@ export const handsRest = (): Promise<void> =>
     look()
   })
 
+/** Whether someone is in the middle of a sentence that no field has taken so far. */
+export const isTypingNowhere = (): boolean => performance.now() - looseLetterAt < TYPING_PAUSE_MS
+
 /** What someone was writing in has gone, though they did nothing. */
 export function isAdrift(): boolean {
   if (last?.kind !== 'writing' || last.on === document.activeElement) return false
@@ -266,6 +272,7 @@ function onKeyDown(event: KeyboardEvent): void {
     const isBlind = refusedAt !== null && performance.now() - refusedAt < LOOK_UP_MS
     if (key === 'Tab' && isBlind) tabBlindly()
     note(kindOfKey(key, target), target)
+    looseLetterAt = typesText(event) && !isTextField(target) ? performance.now() : Number.NEGATIVE_INFINITY
   }
 }
 
