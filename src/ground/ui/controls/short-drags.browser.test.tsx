@@ -1,5 +1,5 @@
 import { render } from '@testing-library/react'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { takeShortDragsForClicks } from './short-drags.ts'
 
@@ -17,6 +17,8 @@ test('a button that can be dragged takes the press of a hand that moves a little
       </button>
     </>,
   )
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(0) // a quick hand, however slow the machine is
+  onTestFinished(() => clock.mockRestore())
   const ada = page.getByRole('button', { name: 'Ada' })
   await userEvent.dragAndDrop(ada, page.getByRole('button', { name: 'Bea' }))
   expect(onClick).not.toHaveBeenCalled()

@@ -30,15 +30,15 @@ const KIND_ICON = {
   error: CircleX,
 } as const satisfies Record<ToastKind, LucideIcon>
 
-const READ_MS = 250 // until someone who works beside a toast sees that it has covered a button
+const READ_MS = 250 // until someone sees that a toast has covered a button, or pushed away the one that they chose
 
 /** From this many toasts on, long texts are shortened so that all fit into the smallest window. */
 const CROWDED_FROM = 3
 
 const isAlert = ({ kind }: Toast) => kind === 'warn' || kind === 'error'
 
-function takeNoClickBehindToast(toast: Element, movedDown = 0) {
-  for (const part of [toast, ...toast.querySelectorAll('.icon-btn')]) takeNoClickBehind(part, movedDown)
+function takeNoClickBehindToast(toast: Element, movedDown = 0, readMs = 0) {
+  for (const part of [toast, ...toast.querySelectorAll('.icon-btn')]) takeNoClickBehind(part, movedDown, readMs)
 }
 
 /** A message shows its buttons to the hand that rests on it. */
@@ -48,9 +48,9 @@ function coversMessageInHand(toast: Element | null): boolean {
   return !!message && !!card && message.bottom > card.top && message.top < card.bottom
 }
 
-/** For a toast that comes or is closed, and so moves the others: a hand on its way to one of them would press another. */
-export function noteToastsMove(closed?: Element | null): void {
-  for (const toast of document.querySelectorAll('.toast')) if (toast !== closed) takeNoClickBehindToast(toast)
+/** For a toast that comes or goes, and so moves the others: a hand on its way to one of them would press another. */
+export function noteToastsMove(going?: Element | null, readMs = READ_MS): void {
+  for (const toast of document.querySelectorAll('.toast')) if (toast !== going) takeNoClickBehindToast(toast, 0, readMs)
 }
 
 /** The stack stands on the composer, which grows and shrinks with an upload. */
@@ -130,7 +130,11 @@ function ToastCard({ toast, clock, onOpen, onDone }: ToastCardProps) {
   useLayoutEffect(() => {
     const shown = card.current
     if (happensByItself()) takeNoClickYet('.toasts', coversMessageInHand(shown) ? READ_MS : 0)
-    return () => void (shown && happensByItself() && takeNoClickBehindToast(shown))
+    return () => {
+      if (!shown || !happensByItself()) return
+      takeNoClickBehindToast(shown)
+      noteToastsMove(shown)
+    }
   }, [])
   const duration = durationOf(toast)
   const end = useStable((): void => {
@@ -149,7 +153,7 @@ function ToastCard({ toast, clock, onOpen, onDone }: ToastCardProps) {
 
   // Closed first, so that the handler may raise a toast with the same key.
   const answer = (handler?: () => void) => () => {
-    noteToastsMove(card.current)
+    noteToastsMove(card.current, 0)
     close()
     handler?.()
   }

@@ -6,7 +6,7 @@ import { page, userEvent } from 'vitest/browser'
 import { manualClock } from '../../../../shared/manual-clock.ts'
 import { guardPresses } from '../controls/index.ts'
 import { noteRequest } from '../overlay/index.ts'
-import { ToastProvider, useToast } from './index.ts'
+import { ToastProvider, useDismissToasts, useToast } from './index.ts'
 
 test('a toast with a whole long message stays inside the smallest window', async () => {
   await page.viewport(820, 540)
@@ -47,6 +47,43 @@ test('a new toast waits for a hand that is on its way to another', async () => {
   act(() => toast.current('Dot: Are you there?'))
   expect(shown()).toEqual(['Dot: Hi'])
   await expect.poll(shown).toEqual(['Dot: Hi', 'Dot: Are you there?'])
+})
+
+test.each([
+  { change: 'comes', setsOutMs: 500, opens: [] },
+  { change: 'comes', setsOutMs: 700, opens: ['Fay'] },
+  { change: 'goes', setsOutMs: 500, opens: [] },
+  { change: 'goes', setsOutMs: 700, opens: ['Dot'] },
+])('as a toast $change below the chosen one, a hand that sets out $setsOutMs ms later opens $opens', async (given) => {
+  guardPresses()
+  noteRequest()
+  const opened: string[] = []
+  const { result } = renderHook(() => ({ show: useToast(), dismiss: useDismissToasts() }), { wrapper: ToastProvider })
+  function show(name: string) {
+    act(() => result.current.show(name, 'info', { key: name, duration: 0, onClick: () => opened.push(name) }))
+    for (const animation of document.getAnimations()) animation.finish()
+  }
+  function move(clientX: number, timeStamp: number) {
+    const event = new PointerEvent('pointermove', { clientX })
+    window.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: timeStamp }))
+  }
+  move(1, 0)
+  window.dispatchEvent(new PointerEvent('pointerup'))
+  for (const name of given.change === 'goes' ? ['Dot', 'Eve', 'Fay'] : ['Dot', 'Eve']) show(name)
+  await new Promise((done) => setTimeout(done, 200)) // whatever happens now is nobody's doing
+  const { x, y } = screen.getByRole('button', { name: 'Eve' }).getBoundingClientRect()
+  const before = performance.now()
+  if (given.change === 'goes') act(() => result.current.dismiss(['Fay']))
+  else show('Fay')
+
+  const changedAt = given.opens.length > 0 ? performance.now() : before // drawing takes its time
+  const setsOutAt = changedAt + given.setsOutMs
+  for (const way of [5, 4, 3, 2, 1]) move(x + way, setsOutAt)
+  for (const type of ['mousedown', 'click']) {
+    const press = { bubbles: true, cancelable: true, clientX: x + 1, clientY: y + 5, detail: 1 }
+    document.elementFromPoint(x + 1, y + 5)?.dispatchEvent(new MouseEvent(type, press))
+  }
+  expect(opened).toEqual(given.opens)
 })
 
 test('a toast that was opened leaves its place empty, and the others stay, until the hand rests', async () => {

@@ -19,6 +19,7 @@ import {
   AwaitingHistory,
   blockedRowProps,
   DayDivider,
+  type Readers,
   seenByMembers,
   type ThreadScaffold,
   ThreadShell,
@@ -32,6 +33,7 @@ import { GroupBanner } from './GroupBanner.tsx'
 import { GroupHeader } from './GroupHeader.tsx'
 import { groupCallLabel, groupTypingLabel } from './labels.ts'
 import type { GroupThreadProps } from './types.ts'
+import { useEditHold } from './use-edit-hold.ts'
 import { type People, usePeople } from './use-people.ts'
 
 /** One group's conversation. It knows nothing of the gateway: a host gives it the data and takes its actions. */
@@ -77,16 +79,24 @@ export function GroupThread(props: GroupThreadProps) {
         attach: t.media.mediaOn ? { title: `Send a photo to ${isolate(label)}` } : undefined,
       }}
     >
-      <GroupRows {...props} {...{ t, people, waiting }} />
+      <GroupRows {...props} {...{ t, people, waiting, readers }} />
     </ThreadShell>
   )
 }
 
-function GroupRows(props: GroupThreadProps & { t: ThreadScaffold; people: People; waiting: readonly PendingBubble[] }) {
+interface GroupRowsProps extends GroupThreadProps {
+  t: ThreadScaffold
+  people: People
+  waiting: readonly PendingBubble[]
+  readers: Readers
+}
+
+function GroupRows(props: GroupRowsProps) {
   const { t, group, people } = props
   const rows = useThreadRows(t.drawn, props.waiting)
   const keyOf = useRowKeys()
   const rowProps = useRowProps(props, t, people.mentionCandidates)
+  const holdsEdit = useEditHold(props.readers, t.editingId)
   const blockedIds = useBlockedIds()
   const { openProfile } = useProfileViewer()
   const onOpenProfile = useStable((sender: MessageSender) =>
@@ -110,6 +120,7 @@ function GroupRows(props: GroupThreadProps & { t: ThreadScaffold; people: People
           <MessageBubble
             {...rowProps(row)}
             {...blockedRowProps(m, blockedIds)}
+            holdsEdit={t.editingId === m.id ? holdsEdit : undefined}
             sender={people.byId.get(m.fromUserId)}
             onOpenProfile={onOpenProfile}
           />
