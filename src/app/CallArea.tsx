@@ -76,7 +76,7 @@ function Stage({ root, engine }: EngineProps) {
   return (
     <LazyIsland onFail={session.leave}>
       <CallScreen
-        {...callStageProps(bound, call, self?.id ?? '')}
+        {...callStageProps(bound, call.callingOut, self?.id ?? '')}
         session={session}
         engine={engine}
         people={people}

@@ -110,17 +110,7 @@ function useAccount(
   const callState = useOnce(createCallState)
   const call = useSelected(
     callState,
-    pick(
-      'view',
-      'binding',
-      'callingOut',
-      'ringing',
-      'callChat',
-      'callPanelVisible',
-      'callPanelTab',
-      'usesRoomChat',
-      'room',
-    ),
+    pick('view', 'binding', 'callingOut', 'callChat', 'callPanelVisible', 'callPanelTab', 'usesRoomChat', 'room'),
   )
   const diagnostics = useDiagnostics({ serverUrl, self: self && { userId: self.id, username: self.username } })
   const routing = useOnce(() => gatewayRouting(services))

@@ -34,18 +34,10 @@ export function callHeader(
   return friend?.displayName || (group && groupLabel(group, selfId)) || 'Palvorin'
 }
 
-export function callStageProps(
-  bound: BoundThread,
-  { callingOut, ringing }: Pick<CallState, 'callingOut' | 'ringing'>,
-  selfId: string,
-) {
-  // The friend has declined, and only those who were rung in besides may still answer.
-  const ringsOthers = callingOut === true && ringing.length > 0 && !ringing.includes(bound.hostFriend?.userId ?? '')
-  return {
-    header: callHeader(ringsOthers ? { ...bound, hostFriend: null } : bound, callingOut, selfId),
-    groupCallName: bound.hostGroup?.name,
-  }
-}
+export const callStageProps = (bound: BoundThread, callingOut: CallingOut, selfId: string) => ({
+  header: callHeader(bound, callingOut, selfId),
+  groupCallName: bound.hostGroup?.name,
+})
 
 export function callUnreadCount(
   { friend, group }: BoundThread,

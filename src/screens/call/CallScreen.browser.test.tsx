@@ -175,7 +175,7 @@ test('the first line is asked about if another chat was there when the panel was
   expect(sendChat).toHaveBeenCalledOnce()
   beside({ kind: 'group', groupId: 'g' })
   await userEvent.type(field, 'about Cy{Enter}')
-  await expect.element(page.getByText('Everybody in this group reads this.')).toBeVisible()
+  await expect.element(page.getByText('Another chat is here now.')).toBeVisible()
   expect(sendChat).toHaveBeenCalledOnce()
   await press('Toggle chat')
   await press('Toggle chat')

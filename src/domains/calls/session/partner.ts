@@ -29,8 +29,11 @@ export function createPartnerWatch({ gateway, steadyNow, get, change }: CallCont
   }
 
   return function follow() {
-    const { callChat, peerCount, onlyPeerId } = get()
+    const { callChat, peerCount, onlyPeerId, callingOut, ringing } = get()
     if (callChat?.kind !== 'dm') return
+    const [next] = ringing
+    // The friend won't come, and somebody else may still answer.
+    if (callingOut === true && next && !ringing.includes(callChat.userId)) return goOnWith(next, steadyNow())
     // The relay may not name the friend's account.
     const mayBeHere = peerCount > 0 && (onlyPeerId === null || onlyPeerId === callChat.userId)
     leftAt = mayBeHere ? null : (leftAt ?? steadyNow())

@@ -1,7 +1,8 @@
 // What comes back for a ring that was sent from here, and the gateway's other news about calls.
 import { RING_TIMEOUT_MS } from '../../../../shared/frames/calls.ts'
+import type { CallLogEntry } from '../../../../shared/frames/index.ts'
 import { dmTag } from '../../notifications/index.ts'
-import { concludedCallLog, remoteDeclinedCallLog, ringCallLog } from '../call-log.ts'
+import { type CallLogContext, concludedCallLog, remoteDeclinedCallLog, ringCallLog } from '../call-log.ts'
 import { ASK_CALL_BACK_LABEL } from '../history.ts'
 import type { CallEvents } from '../invites.ts'
 import { type CallContext, keyedTimer } from './context.ts'
@@ -26,11 +27,18 @@ export function createRingingOut(context: CallContext, { isOpenOn, growInto, lea
     return log?.roomId === roomId && log.withUserId === userId && log.connectedAt === null ? log : null
   }
 
-  /** Returns whether the call is over with it: nobody has come, and nobody else is being rung. */
-  function endRing(userId: string, roomId: string): boolean {
+  /**
+   * Returns whether the call is over with it: nobody has come, and nobody else is being rung. `entryOf` makes the row of a
+   * call with this friend alone.
+   */
+  function endRing(userId: string, roomId: string, entryOf: (log: CallLogContext | null) => CallLogEntry | null) {
     if (!isOpenOn(roomId)) return false
-    const isOut = get().callingOut === true || freshCallWith(userId, roomId)?.direction === 'outgoing'
-    change({ ringing: get().ringing.filter((id) => id !== userId) })
+    const fresh = freshCallWith(userId, roomId)
+    const isOut = get().callingOut === true || fresh?.direction === 'outgoing'
+    change({ ringing: get().ringing.filter((id) => id !== userId) }) // and so the call may be another friend's by now
+    const entry = entryOf(fresh)
+    if (entry) calls().sendCallLog(entry)
+    if (entry && get().log === fresh) change({ log: null })
     return isOut && get().ringing.length === 0
   }
 
@@ -60,13 +68,7 @@ export function createRingingOut(context: CallContext, { isOpenOn, growInto, lea
       toast(name ? `${name} declined the call.` : 'Your call was declined.', 'info')
       options().notifications.interaction('call-declined')
 
-      const isOver = endRing(byUserId, roomId)
-      // Someone who was rung in besides says nothing about the call with the friend.
-      const entry = remoteDeclinedCallLog(freshCallWith(byUserId, roomId), roomId)
-      if (entry) {
-        calls().sendCallLog(entry)
-        change({ log: null })
-      }
+      const isOver = endRing(byUserId, roomId, (log) => remoteDeclinedCallLog(log, roomId))
       if (isOver) change({ callingOut: 'declined' })
     },
 
@@ -76,20 +78,15 @@ export function createRingingOut(context: CallContext, { isOpenOn, growInto, lea
       if (reach === 'push') return toast(name ? `Ringing ${name}'s phone…` : 'Ringing their phone…', 'info')
       const unreachable = `${name ?? 'They'} can't be reached right now.`
       const barred = `${name ?? 'They'} can’t join this call: it isn’t open to them.`
-      const isOver = endRing(toUserId, roomId)
-      const fresh = freshCallWith(toUserId, roomId)
-      if (fresh) offerInstead(toUserId, unreachable)
+      if (freshCallWith(toUserId, roomId)) offerInstead(toUserId, unreachable)
       else toast(reach === 'barred' ? barred : unreachable, 'info')
-      if (isOver) return leave()
-      // None of their devices tells of it.
-      const entry = concludedCallLog(fresh, steadyNow())
-      if (!entry) return
-      calls().sendCallLog(entry)
-      change({ log: null })
+      // None of their devices tells of it. The end of the call does.
+      const isOver = endRing(toUserId, roomId, (log) => (get().ringing[0] ? concludedCallLog(log, steadyNow()) : null))
+      if (isOver) leave()
     },
 
     onCallNoAnswer(toUserId, roomId) {
-      if (endRing(toUserId, roomId)) giveUp()
+      if (endRing(toUserId, roomId, () => null)) giveUp()
     },
 
     onCallCancelled: (userId, roomId, kind) =>

@@ -345,13 +345,13 @@ const news = {
 } satisfies Record<string, (userId: string, roomId: string) => ServerFrame>
 
 test.each([
-  ['declined', 'declined', ['outgoing declined 0', 'dm-call-leave', 'call-cancel', 'call-cancel']],
-  ['declined', 'out of reach', ['outgoing declined 0', 'dm-call-leave', 'call-cancel', 'call-cancel']],
-  ['out of reach', 'silent', ['outgoing missed 0', 'dm-call-leave', 'call-cancel', 'call-cancel']],
-  ['silent', 'declined', ['dm-call-leave', 'call-cancel', 'call-cancel', 'outgoing missed 0']],
+  ['declined', 'declined', ['declined', 'declined']],
+  ['declined', 'out of reach', ['declined', 'missed']],
+  ['out of reach', 'silent', ['missed', 'missed']],
+  ['silent', 'declined', ['declined']], // of the ring that ran out, the friend's own device tells
 ] as const)(
-  'of two who are rung one is %s, and the call rings on until the other is %s',
-  async (first, last, frames) => {
+  'of two who are rung one is %s, and the call is the other’s until they are %s',
+  async (first, last, outcomes) => {
     const s = await setUp()
     const roomId = await s.ringIlvo()
     s.clock.advance(20_000)
@@ -361,10 +361,11 @@ test.each([
     s.sent()
     s.hear(news[first]('Ilvo', roomId))
     s.clock.advance(19_000)
-    expect([s.get().view, s.get().callingOut]).toEqual(['call', true])
+    expect(s.get()).toMatchObject({ view: 'call', callingOut: true, callChat: { kind: 'dm', userId: 'Noor' } })
     s.hear(news[last]('Noor', roomId))
     s.clock.advance(3000)
-    expect([s.sent(), s.get().view]).toEqual([frames, 'home'])
+    const rows = s.sent().filter((frame) => frame.includes(' '))
+    expect([rows, s.get().view]).toEqual([outcomes.map((outcome) => `outgoing ${outcome} 0`), 'home'])
   },
 )
 
@@ -420,7 +421,7 @@ test.each([
 test.each([
   ['Noor', 'the friend has left', ['outgoing answered 90', 'dm-call-leave', 'dm-call-join'], ['outgoing answered 60']],
   ['Noor', 'the friend never came', ['dm-call-leave', 'dm-call-join'], ['outgoing answered 60']],
-  ['Noor', 'the friend declined', ['dm-call-leave', 'dm-call-join'], []],
+  ['Noor', 'the friend declined', ['dm-call-leave', 'dm-call-join', 'outgoing declined 0'], ['outgoing answered 60']],
   ['stranger', 'the friend has left', ['outgoing answered 90', 'dm-call-leave'], []],
   ['Ilvo', 'the friend has left', [], ['outgoing answered 160']],
   [null, 'the friend has left', [], ['outgoing answered 160']],
@@ -435,8 +436,8 @@ test.each([
   s.inviteToCurrentCall('Noor')
   await settled()
   s.clock.advance(10_000)
-  if (what === 'the friend declined') s.hear({ type: 'call-declined', byUserId: 'Ilvo', roomId: s.get().room })
   s.sent()
+  if (what === 'the friend declined') s.hear({ type: 'call-declined', byUserId: 'Ilvo', roomId: s.get().room })
   s.room({ peerCount: 1, onlyPeerId })
   const thread = frames.length === 0 ? 'Ilvo' : 'Noor'
   expect(s.get().callChat).toEqual(onlyPeerId === 'stranger' ? null : { kind: 'dm', userId: thread })

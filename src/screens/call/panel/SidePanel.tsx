@@ -24,7 +24,7 @@ function useOpening(): string | undefined {
   const [first] = useState(chat)
   const belongsToChat = useSelected(session.state, ({ callChat }) => callChat !== null)
   const hasWritten = useSelected(engine.room.chat, ({ messages }) => messages.some(({ self }) => self))
-  if (chat !== ROOM) return chat === first ? undefined : 'Everybody in this group reads this.'
+  if (chat !== ROOM) return chat === first ? undefined : 'Another chat is here now.'
   const isOther = belongsToChat || chat !== first
   return isOther && !hasWritten ? 'Everybody in this call reads this, and nobody else.' : undefined
 }
