@@ -165,7 +165,7 @@ test('a line that was begun before someone joined is sent to them only when aske
   await expect.poll(() => sendChat.mock.calls).toEqual([['about Dot!!! Sorry']])
 })
 
-test('the first line is asked about if another chat was there when the panel was opened', async () => {
+test('the first line is asked about if another chat is there, also one that came while the panel was closed', async () => {
   const { session, sendChat } = await open()
   const field = page.getByRole('textbox', { name: 'Message the room' })
   const beside = (callChat: CallChat) => act(() => session.update((call) => ({ ...call, callChat })))
@@ -173,14 +173,17 @@ test('the first line is asked about if another chat was there when the panel was
   await press('Toggle chat')
   await userEvent.type(field, 'between us{Enter}')
   expect(sendChat).toHaveBeenCalledOnce()
+  await press('Toggle chat')
   beside({ kind: 'group', groupId: 'g' })
+  await press('Toggle chat')
   await userEvent.type(field, 'about Cy{Enter}')
   await expect.element(page.getByText('Another chat is here now.')).toBeVisible()
   expect(sendChat).toHaveBeenCalledOnce()
-  await press('Toggle chat')
-  await press('Toggle chat')
-  await userEvent.type(field, '{Enter}')
-  await expect.poll(() => sendChat.mock.lastCall).toEqual(['about Cy'])
+
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 2000)
+  onTestFinished(() => clock.mockRestore())
+  await userEvent.keyboard('{Enter}and on{Enter}')
+  await expect.poll(() => sendChat.mock.calls).toEqual([['between us'], ['about Cy'], ['and on']])
 })
 
 test('half a line for one call is gone in the next, to which the same screen changes', async () => {

@@ -61,8 +61,14 @@ export function createNewReaderRule(now: () => number, ask: (news: string) => vo
   }
 }
 
-/** What the writer is told at the first line, whenever that is: another chat stood where this one is now. */
-export const OpeningContext = createContext<string | undefined>(undefined)
+interface Opening {
+  /** What the writer is told at the first line, whenever that is: another chat stood where this one is now. */
+  news: string
+  /** The line goes. */
+  onKnown(): void
+}
+
+export const OpeningContext = createContext<Opening | undefined>(undefined)
 
 /** Returns whether what is written, or was recorded for that long, has to wait for a second press. */
 export function useNewReaders(readers: Readers, line: string): (recordedMs?: number) => boolean {
@@ -74,9 +80,10 @@ export function useNewReaders(readers: Readers, line: string): (recordedMs?: num
       (news) => toast(`${news} Send it again if you mean to.`, 'info'),
     ),
   )
+  const openingNews = opening?.news
   useEffect(() => {
-    if (opening) rule.came(opening, opening)
-  }, [rule, opening])
+    if (openingNews) rule.came(openingNews, openingNews)
+  }, [rule, openingNews])
   const seen = useRef({ readers, line })
   useEffect(() => {
     const last = seen.current
@@ -86,5 +93,9 @@ export function useNewReaders(readers: Readers, line: string): (recordedMs?: num
     if (line !== last.line) rule.wrote()
   }, [rule, readers, line])
 
-  return (recordedMs) => rule.holds(line, recordedMs)
+  return (recordedMs) => {
+    const isHeld = rule.holds(line, recordedMs)
+    if (!isHeld) opening?.onKnown()
+    return isHeld
+  }
 }

@@ -1,7 +1,8 @@
 import X from 'lucide-react/icons/x'
-import { type ReactNode, useId, useState } from 'react'
-import type { CallState } from '../../../domains/calls/index.ts'
+import { type ReactNode, useEffect, useId } from 'react'
+import type { CallChat } from '../../../domains/calls/index.ts'
 import { useSelected } from '../../../ground/state/source.ts'
+import { useStore } from '../../../ground/state/store.ts'
 import { IconButton } from '../../../ground/ui/controls/index.ts'
 import { UnreadBadge } from '../../../ground/ui/identity/index.ts'
 import { PaneSeam, type Seam } from '../../../ground/ui/panes/index.ts'
@@ -12,24 +13,22 @@ import { PeoplePanel } from './PeoplePanel.tsx'
 import styles from './SidePanel.module.css'
 
 const ROOM = 'room'
-const chatBeside = ({ callChat, usesRoomChat }: CallState) => {
-  if (!callChat || usesRoomChat) return ROOM
-  return callChat.kind === 'dm' ? callChat.userId : callChat.groupId
+
+const keyOf = (chat: CallChat | null) => (chat?.kind === 'dm' ? chat.userId : (chat?.groupId ?? ROOM))
+
+/** The chat changes with who is in the call. Whoever has last seen another one may believe to be still there. */
+function useOpening() {
+  const { session, knownChat } = useCallView()
+  const own = useSelected(session.state, ({ callChat }) => keyOf(callChat))
+  const shown = useSelected(session.state, ({ usesRoomChat }) => usesRoomChat) ? ROOM : own
+  const known = useStore(knownChat) ?? own
+  useEffect(() => knownChat.set(known), [knownChat, known])
+  if (shown === known) return undefined
+  const news = shown === ROOM ? 'Everybody in this call reads this, and nobody else.' : 'Another chat is here now.'
+  return { news, onKnown: () => knownChat.set(shown) }
 }
 
-/** The chat changes with who is in the call. Whoever has written in another one may believe to be still there. */
-function useOpening(): string | undefined {
-  const { session, engine } = useCallView()
-  const chat = useSelected(session.state, chatBeside)
-  const [first] = useState(chat)
-  const belongsToChat = useSelected(session.state, ({ callChat }) => callChat !== null)
-  const hasWritten = useSelected(engine.room.chat, ({ messages }) => messages.some(({ self }) => self))
-  if (chat !== ROOM) return chat === first ? undefined : 'Another chat is here now.'
-  const isOther = belongsToChat || chat !== first
-  return isOther && !hasWritten ? 'Everybody in this call reads this, and nobody else.' : undefined
-}
-
-const CallChat = ({ thread }: { thread: ReactNode }) => (
+const ChatBeside = ({ thread }: { thread: ReactNode }) => (
   <OpeningContext value={useOpening()}>{thread ?? <ChatPanel />}</OpeningContext>
 )
 
@@ -50,7 +49,7 @@ export function SidePanel({ seam, thread, unread }: { seam: Seam; thread: ReactN
         </button>
         <IconButton small icon={X} label="Close side panel" title="Close" onClick={engine.room.chat.get().toggleChat} />
       </div>
-      <div className={styles.content}>{onPeople ? <PeoplePanel /> : !minimized && <CallChat thread={thread} />}</div>
+      <div className={styles.content}>{onPeople ? <PeoplePanel /> : !minimized && <ChatBeside thread={thread} />}</div>
     </aside>
   )
 }
