@@ -46,15 +46,12 @@ interface Gone {
 
 let gone: readonly Gone[] = []
 
-/**
- * For what is about to go or move by itself, or has just moved down: a hand on its way to it would press what lies behind,
- * and so would one that sets out before `readMs` have passed.
- */
-export function takeNoClickBehind(element: Element, movedDown = 0, readMs = 0): void {
+/** For what is about to go or move by itself, or has just moved down: a hand on its way to it would press what lies behind. */
+export function takeNoClickBehind(element: Element, movedDown = 0): void {
   const now = performance.now()
   const { x, y, width, height } = element.getBoundingClientRect()
   const area = new DOMRect(x, y - movedDown, width, height)
-  gone = [...gone.filter(({ since }) => now - since < REAIM_MS), { element, area, since: now + readMs }]
+  gone = [...gone.filter(({ since }) => now - since < REAIM_MS), { element, area, since: now }]
 }
 
 /** What the hand was on its way to: of what lay one in the other, the innermost, which is told of last. */

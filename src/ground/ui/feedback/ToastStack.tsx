@@ -30,15 +30,18 @@ const KIND_ICON = {
   error: CircleX,
 } as const satisfies Record<ToastKind, LucideIcon>
 
-const READ_MS = 250 // until someone sees that a toast has covered a button, or pushed away the one that they chose
+const READ_MS = 250 // until someone who works beside a toast sees that it has covered a button
 
 /** From this many toasts on, long texts are shortened so that all fit into the smallest window. */
 const CROWDED_FROM = 3
 
 const isAlert = ({ kind }: Toast) => kind === 'warn' || kind === 'error'
 
-function takeNoClickBehindToast(toast: Element, movedDown = 0, readMs = 0) {
-  for (const part of [toast, ...toast.querySelectorAll('.icon-btn')]) takeNoClickBehind(part, movedDown, readMs)
+/** Where it opens nothing, nobody aims at it but to close it. */
+function takeNoClickBehindToast(toast: Element, movedDown = 0) {
+  const parts = [...toast.querySelectorAll('.icon-btn')]
+  if (toast.querySelector('button.notice, .act')) parts.unshift(toast)
+  for (const part of parts) takeNoClickBehind(part, movedDown)
 }
 
 /** A message shows its buttons to the hand that rests on it. */
@@ -49,8 +52,8 @@ function coversMessageInHand(toast: Element | null): boolean {
 }
 
 /** For a toast that comes or goes, and so moves the others: a hand on its way to one of them would press another. */
-export function noteToastsMove(going?: Element | null, readMs = READ_MS): void {
-  for (const toast of document.querySelectorAll('.toast')) if (toast !== going) takeNoClickBehindToast(toast, 0, readMs)
+export function noteToastsMove(going?: Element | null): void {
+  for (const toast of document.querySelectorAll('.toast')) if (toast !== going) takeNoClickBehindToast(toast)
 }
 
 /** The stack stands on the composer, which grows and shrinks with an upload. */
@@ -153,7 +156,7 @@ function ToastCard({ toast, clock, onOpen, onDone }: ToastCardProps) {
 
   // Closed first, so that the handler may raise a toast with the same key.
   const answer = (handler?: () => void) => () => {
-    noteToastsMove(card.current, 0)
+    noteToastsMove(card.current)
     close()
     handler?.()
   }

@@ -1,5 +1,5 @@
 import '../../design/index.css'
-import { act, render, renderHook, screen } from '@testing-library/react'
+import { act, render, renderHook, screen, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
@@ -49,47 +49,12 @@ test('a new toast waits for a hand that is on its way to another', async () => {
   await expect.poll(shown).toEqual(['Dot: Hi', 'Dot: Are you there?'])
 })
 
-test.each([
-  { change: 'comes', setsOutMs: 500, opens: [] },
-  { change: 'comes', setsOutMs: 700, opens: ['Fay'] },
-  { change: 'goes', setsOutMs: 500, opens: [] },
-  { change: 'goes', setsOutMs: 700, opens: ['Dot'] },
-])('as a toast $change below the chosen one, a hand that sets out $setsOutMs ms later opens $opens', async (given) => {
-  guardPresses()
-  noteRequest()
-  const opened: string[] = []
-  const { result } = renderHook(() => ({ show: useToast(), dismiss: useDismissToasts() }), { wrapper: ToastProvider })
-  function show(name: string) {
-    act(() => result.current.show(name, 'info', { key: name, duration: 0, onClick: () => opened.push(name) }))
-    for (const animation of document.getAnimations()) animation.finish()
-  }
-  function move(clientX: number, timeStamp: number) {
-    const event = new PointerEvent('pointermove', { clientX })
-    window.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: timeStamp }))
-  }
-  move(1, 0)
-  window.dispatchEvent(new PointerEvent('pointerup'))
-  for (const name of given.change === 'goes' ? ['Dot', 'Eve', 'Fay'] : ['Dot', 'Eve']) show(name)
-  await new Promise((done) => setTimeout(done, 200)) // whatever happens now is nobody's doing
-  const { x, y } = screen.getByRole('button', { name: 'Eve' }).getBoundingClientRect()
-  const before = performance.now()
-  if (given.change === 'goes') act(() => result.current.dismiss(['Fay']))
-  else show('Fay')
-
-  const changedAt = given.opens.length > 0 ? performance.now() : before // drawing takes its time
-  const setsOutAt = changedAt + given.setsOutMs
-  for (const way of [5, 4, 3, 2, 1]) move(x + way, setsOutAt)
-  for (const type of ['mousedown', 'click']) {
-    const press = { bubbles: true, cancelable: true, clientX: x + 1, clientY: y + 5, detail: 1 }
-    document.elementFromPoint(x + 1, y + 5)?.dispatchEvent(new MouseEvent(type, press))
-  }
-  expect(opened).toEqual(given.opens)
-})
-
 test('a toast that was opened leaves its place empty, and the others stay, until the hand rests', async () => {
   const composer = render(<div style={{ position: 'fixed', top: 400, height: 60, anchorName: '--composer' }} />)
   const opened: string[] = []
-  const { result: toast } = renderHook(useToast, { wrapper: ToastProvider })
+  const clock = manualClock()
+  const wrapper = ({ children }: { children: ReactNode }) => <ToastProvider clock={clock}>{children}</ToastProvider>
+  const { result: toast } = renderHook(useToast, { wrapper })
   for (const name of ['Dot', 'Eve'])
     act(() => toast.current(name, 'info', { duration: 0, onClick: () => opened.push(name) }))
   for (const animation of document.getAnimations()) animation.finish()
@@ -100,15 +65,18 @@ test('a toast that was opened leaves its place empty, and the others stay, until
   await userEvent.click(screen.getByRole('button', { name: 'Eve' }))
   composer.unmount()
   act(() => toast.current('Fay'))
-  await new Promise((done) => setTimeout(done, 1500))
+  act(() => clock.advance(1999))
   expect([opened, topOf('Dot'), atPlace()?.closest('button, body, section')?.tagName]).toEqual([
     ['Eve'],
     top,
     'SECTION',
   ])
   expect(screen.queryByText('Fay')).toBeNull()
-  await expect.poll(() => topOf('Dot'), { timeout: 2000 }).toBeGreaterThan(top)
-  await screen.findByText('Fay')
+  await waitFor(() => {
+    act(() => clock.advance(100))
+    expect(topOf('Dot')).toBeGreaterThan(top)
+    expect(screen.getByText('Fay')).toBeTruthy()
+  })
 })
 
 test.each([
@@ -149,4 +117,41 @@ test.each([
     screen.getByRole('button', { name: 'Reply' }).dispatchEvent(press)
   }
   expect(onClick).toHaveBeenCalledTimes(Number(given.presses))
+})
+
+test.each([
+  { change: 'comes', setsOutMs: 300, opens: [] },
+  { change: 'comes', setsOutMs: 400, opens: ['Fay'] },
+  { change: 'goes', setsOutMs: 300, opens: [] },
+  { change: 'goes', setsOutMs: 400, opens: ['Dot'] },
+])('as a toast $change below the chosen one, a hand that sets out $setsOutMs ms later opens $opens', async (given) => {
+  guardPresses()
+  noteRequest()
+  const opened: string[] = []
+  const { result } = renderHook(() => ({ show: useToast(), dismiss: useDismissToasts() }), { wrapper: ToastProvider })
+  function show(name: string) {
+    act(() => result.current.show(name, 'info', { key: name, duration: 0, onClick: () => opened.push(name) }))
+    for (const animation of document.getAnimations()) animation.finish()
+  }
+  function move(clientX: number, timeStamp: number) {
+    const event = new PointerEvent('pointermove', { clientX })
+    window.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: timeStamp }))
+  }
+  move(1, 0)
+  window.dispatchEvent(new PointerEvent('pointerup'))
+  for (const name of given.change === 'goes' ? ['Dot', 'Eve', 'Fay'] : ['Dot', 'Eve']) show(name)
+  await new Promise((done) => setTimeout(done, 200)) // whatever happens now is nobody's doing
+  const { x, y } = screen.getByRole('button', { name: 'Eve' }).getBoundingClientRect()
+  const before = performance.now()
+  if (given.change === 'goes') act(() => result.current.dismiss(['Fay']))
+  else show('Fay')
+
+  const changedAt = given.opens.length > 0 ? performance.now() : before // drawing takes its time
+  const setsOutAt = changedAt + given.setsOutMs
+  for (const way of [5, 4, 3, 2, 1]) move(x + way, setsOutAt)
+  for (const type of ['mousedown', 'click']) {
+    const press = { bubbles: true, cancelable: true, clientX: x + 1, clientY: y + 5, detail: 1 }
+    document.elementFromPoint(x + 1, y + 5)?.dispatchEvent(new MouseEvent(type, press))
+  }
+  expect(opened).toEqual(given.opens)
 })
