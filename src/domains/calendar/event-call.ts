@@ -1,7 +1,7 @@
 // What every way into an event's call shares.
 import { useStable } from '../../ground/state/latest.ts'
 import { type ShowToast, useToast } from '../../ground/ui/feedback/index.ts'
-import { noteAwaited, noteRequest } from '../../ground/ui/overlay/index.ts'
+import { noteAwaited, noteRequest, READ_MS } from '../../ground/ui/overlay/index.ts'
 import type { EventJoinFailure, EventJoinResult } from './joins.ts'
 import { useEventsApi } from './sync.ts'
 
@@ -38,7 +38,7 @@ async function holdKeys(joining: Promise<EventJoinResult>) {
   const { ok } = await joining
   if (!(await handsRest())) return
   if (ok)
-    noteAwaited() // they may have waited for the call to open
+    noteAwaited(READ_MS) // they may have waited for the call to open
   else noteRequest() // the next Enter may press Join again
 }
 

@@ -84,7 +84,7 @@ test('a line that was begun before somebody came to read along waits for a secon
       </StrictMode>
     )
   }
-  const { rerender } = await drawPage(thread('Bea'))
+  const { rerender, unmount } = await drawPage(thread('Bea'))
   rerender(thread('Bea'))
   await userEvent.keyboard('about Zed')
   rerender(thread('Bea', 'Zed'))
@@ -93,4 +93,10 @@ test('a line that was begun before somebody came to read along waits for a secon
   await new Promise((done) => setTimeout(done, 1500)) // to read why
   await userEvent.keyboard('{Enter}')
   expect(onSend.mock.calls).toEqual([['about Zed', undefined]])
+
+  await userEvent.keyboard('about Dot')
+  unmount()
+  await drawPage(thread('Bea', 'Zed', 'Dot')) // who came while another conversation was open
+  await userEvent.keyboard('{Enter}')
+  expect(onSend).toHaveBeenCalledOnce()
 })

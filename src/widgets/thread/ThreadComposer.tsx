@@ -36,7 +36,7 @@ export function ThreadComposer({
     () => new Map([...readers, ...(isOriginalDeleted ? ORIGINAL_DELETED : NO_NEWS)]),
     [readers, isOriginalDeleted],
   )
-  const holds = useNewReaders(news, text)
+  const holds = useNewReaders(news, text, t.draftKey)
   return (
     <div className={classNames('group-composer', secret && 'secret-composer')}>
       <MessageComposer

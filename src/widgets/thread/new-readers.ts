@@ -1,5 +1,6 @@
 // Somebody may come to read along while a line is being written that isn't for them. It is then asked about once.
 import { createContext, useContext, useEffect, useRef } from 'react'
+import { forgetAtSignOut } from '../../ground/state/private-memory.ts'
 import { useOnce } from '../../ground/state/store.ts'
 import { useToast } from '../../ground/ui/feedback/index.ts'
 import { TYPING_PAUSE_MS } from '../../ground/ui/overlay/index.ts'
@@ -61,6 +62,10 @@ export function createNewReaderRule(now: () => number, ask: (news: string) => vo
   }
 }
 
+/** Who read along as a half-written line was left, by its draft. */
+const leftWith = new Map<string, Readers>()
+forgetAtSignOut(() => leftWith.clear())
+
 interface Opening {
   /** What the writer is told at the first line, whenever that is: another chat stood where this one is now. */
   news: string
@@ -70,8 +75,15 @@ interface Opening {
 
 export const OpeningContext = createContext<Opening | undefined>(undefined)
 
-/** Returns whether what is written, or was recorded for that long, has to wait for a second press. */
-export function useNewReaders(readers: Readers, line: string): (recordedMs?: number) => boolean {
+/**
+ * Returns whether what is written, or was recorded for that long, has to wait for a second press. With a `draftKey`, also
+ * whoever came between two visits counts.
+ */
+export function useNewReaders(
+  readers: Readers,
+  line: string,
+  draftKey?: string,
+): (recordedMs?: number, words?: string) => boolean {
   const opening = useContext(OpeningContext)
   const toast = useToast()
   const rule = useOnce(() =>
@@ -84,7 +96,8 @@ export function useNewReaders(readers: Readers, line: string): (recordedMs?: num
   useEffect(() => {
     if (openingNews) rule.came(openingNews, openingNews)
   }, [rule, openingNews])
-  const seen = useRef({ readers, line })
+  const left = draftKey !== undefined && line !== '' ? leftWith.get(draftKey) : undefined
+  const seen = useRef({ readers: left ?? readers, line })
   useEffect(() => {
     const last = seen.current
     seen.current = { readers, line }
@@ -93,8 +106,12 @@ export function useNewReaders(readers: Readers, line: string): (recordedMs?: num
     if (line !== last.line) rule.wrote()
   }, [rule, readers, line])
 
-  return (recordedMs) => {
-    const isHeld = rule.holds(line, recordedMs)
+  useEffect(() => {
+    if (draftKey !== undefined) return () => void leftWith.set(draftKey, seen.current.readers)
+  }, [draftKey])
+
+  return (recordedMs, words = line) => {
+    const isHeld = rule.holds(words, recordedMs)
     if (!isHeld) opening?.onKnown()
     return isHeld
   }

@@ -79,8 +79,9 @@ export function createLifecycle({ options, gateway, steadyNow, line, get, change
     const live = await gateway.awaitLive(LIVE_WAIT_MS)
     if (asked !== epoch || get().view !== 'call') return
     if (!live) return then.offline()
-    const { invited, ringing, callingOut } = get()
+    const { invited, ringing, callingOut, alone } = get()
     change({
+      alone: alone && { deadline: null }, // they are expected here
       invited: [...new Set([...invited, userId])],
       ringing: [...new Set([...ringing, userId])],
       callingOut: callingOut !== false, // also once everybody before has declined

@@ -487,13 +487,17 @@ test('a switch withdraws the old call without a log; the channel’s rules apply
   expect([s.sent(), s.get().view]).toEqual([['voice-leave'], 'home'])
 })
 
-test('whoever is left alone is neither heard nor seen by who comes back, and leaves after a minute unless they stay', async () => {
+test('whoever is left alone is neither heard nor seen by who comes back, and leaves after a minute unless they stay or ring somebody', async () => {
   const s = await setUp()
   s.joinGroupCall('crew')
   s.clock.advance(600_000)
   const beLeft = () => [1, 0].map((peerCount) => s.room({ peerCount }))
   beLeft()
   s.stayInCall()
+  s.clock.advance(600_000)
+  beLeft()
+  s.inviteToCurrentCall('Noor')
+  await settled()
   s.clock.advance(600_000)
   beLeft()
   s.options.autoLeaveWhenAlone = false
@@ -503,9 +507,9 @@ test('whoever is left alone is neither heard nor seen by who comes back, and lea
   s.clock.advance(600_000)
   beLeft()
   s.clock.advance(59_999)
-  expect([s.get().view, s.line.switchOff.mock.calls.length]).toEqual(['call', 3])
+  expect([s.get().view, s.line.switchOff.mock.calls.length]).toEqual(['call', 4])
   s.clock.advance(1)
-  expect(s.sent()).toEqual(['group-call-join', 'group-call-leave'])
+  expect(s.sent()).toEqual(['group-call-join', 'call-invite', 'group-call-leave', 'call-cancel'])
 })
 
 test('whoever has been left alone and calls a friend is heard in a call of its own', async () => {

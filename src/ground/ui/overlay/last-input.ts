@@ -126,8 +126,9 @@ export function noteMissedClick(hit?: Element | null, isPlaceNew = false): void 
  * For what was asked for and isn't there yet: no key that is meant for it goes elsewhere. Returns what to call once it is
  * there. That settles when the person has paused, at once if they haven't begun to type; false if they went on elsewhere.
  */
-export function noteAwaited(): () => Promise<boolean> {
+export function noteAwaited(waitMs = RESULT_WAIT_MS): () => Promise<boolean> {
   noteMissedClick()
+  forgetAfter(waitMs)
   const left = last
   return async () => {
     for (;;) {

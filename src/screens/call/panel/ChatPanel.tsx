@@ -115,10 +115,11 @@ function useReaders(): Readers {
 }
 
 function RoomComposer() {
-  const { engine, draft } = useCallView()
+  const { session, engine, draft } = useCallView()
   const { sendChat, sendTyping } = engine.room.chat.get()
+  const call = useSelected(session.state, ({ clientId }) => clientId)
   const text = useStore(draft)
-  const holds = useNewReaders(useReaders(), text)
+  const holds = useNewReaders(useReaders(), text, call)
   const rootRef = useRef<HTMLDivElement>(null)
   const focusRef = useRef<() => void>(null)
   useTypeToFocus({ rootRef, focusComposer: () => focusRef.current?.() })

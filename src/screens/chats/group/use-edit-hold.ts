@@ -2,13 +2,14 @@ import { useMemo, useState } from 'react'
 import { useStable } from '../../../ground/state/latest.ts'
 import { type Readers, useNewReaders } from '../../../widgets/thread/index.ts'
 
-/** Returns whether an edit has to wait for a second press, since somebody has joined after its box was opened. */
-export function useEditHold(readers: Readers, editingId = ''): () => boolean {
+/** Returns whether these words of an edit have to wait for a second press: somebody has joined since its box was opened. */
+export function useEditHold(readers: Readers, editingId = ''): (words: string) => boolean {
   const [opened, setOpened] = useState({ editingId, readers })
   if (opened.editingId !== editingId) setOpened({ editingId, readers })
   const newcomers = useMemo(
     () => new Map([...readers].filter(([key]) => !opened.readers.has(key))),
     [readers, opened.readers],
   )
-  return useStable(useNewReaders(newcomers, editingId))
+  const holds = useNewReaders(newcomers, editingId)
+  return useStable((words: string) => holds(0, words))
 }

@@ -44,7 +44,7 @@ function Editor({ row, edit, seed }: EditBoxProps & { seed: Seed }) {
   function save(mentions?: MentionEntry[]) {
     const text = draft.get()
     const isLonger = text.trim().length > seed.text.length // what is only corrected or taken back goes at once
-    if (!isLonger || !row.holdsEdit?.()) edit.save(seed, text, mentions)
+    if (!isLonger || !row.holdsEdit?.(text)) edit.save(seed, text, mentions)
   }
 
   return (
