@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react'
 import { useStable } from '../../../ground/state/latest.ts'
 import { type Readers, useNewReaders } from '../../../widgets/thread/index.ts'
 
-/** Returns whether these words of an edit have to wait for a second press: somebody has joined since its box was opened. */
+/** Returns whether these words of an edit have to wait for a second press: somebody has joined since it was begun. */
 export function useEditHold(readers: Readers, editingId = ''): (words: string) => boolean {
   const [opened, setOpened] = useState({ editingId, readers })
   if (opened.editingId !== editingId) setOpened({ editingId, readers })
