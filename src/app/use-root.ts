@@ -173,6 +173,7 @@ function usePlaces({ auth, self, call, gateway, updateRequired }: Account) {
 
 interface CallOnScreen {
   showingCall: boolean
+  room?: string
   /** Whose conversation belongs to the call, and whose was last shown beside it. */
   partner?: string
   shown?: string
@@ -188,13 +189,14 @@ function useReplacedCallChat({ call, bound, nav, selection }: Account & Places, 
   const latest = useRef(NO_CALL)
   useLayoutEffect(() => {
     const before = latest.current
-    const shown = (isShown ? partner : undefined) ?? before.shown
-    const isAnother = inCall && before.shown !== undefined && before.shown !== shown
+    const shownBefore = before.room === call.room ? before.shown : undefined // the panel of the next call opens on request
+    const shown = (isShown ? partner : undefined) ?? shownBefore
+    const isAnother = inCall && shownBefore !== undefined && shownBefore !== shown
     // A last word after hanging up is for whom one has talked to, unless its beginning has gone with the call's screen.
     const isOver = before.showingCall && !inCall && (before.partner !== uncovered || isTypingNowhere())
     if (isAnother || isOver) noteReplacedPlace()
-    latest.current = inCall ? { showingCall, partner: partner ?? before.partner, shown } : NO_CALL
-  }, [partner, isShown, inCall, showingCall, uncovered])
+    latest.current = inCall ? { showingCall, room: call.room, partner: partner ?? before.partner, shown } : NO_CALL
+  }, [call.room, partner, isShown, inCall, showingCall, uncovered])
 }
 
 /** Finds the conversation on screen, and notifies of everything else. */

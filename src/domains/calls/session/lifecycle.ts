@@ -1,7 +1,7 @@
 // The one way into a call, and the ways out of it.
 import type { CallKind } from '../../../../shared/frames/index.ts'
 import { type CallLogContext, concludedCallLog } from '../call-log.ts'
-import { AT_HOME, type CallBinding, type CallState, FRESH_CALL, NO_CALL } from '../state.ts'
+import { AT_HOME, type CallBinding, type CallState, FRESH_CALL, isOver, NO_CALL } from '../state.ts'
 import { announceJoin, announceLeave, chatForBinding } from './binding.ts'
 import type { CallContext } from './context.ts'
 
@@ -80,11 +80,12 @@ export function createLifecycle({ options, gateway, steadyNow, line, get, change
     if (asked !== epoch || get().view !== 'call') return
     if (!live) return then.offline()
     const { invited, ringing, callingOut, alone } = get()
+    const isNewCall = isOver(get()) // which ends with this ring, and not before
     change({
-      alone: alone && { deadline: null }, // they are expected here
+      alone: alone && { deadline: null },
       invited: [...new Set([...invited, userId])],
-      ringing: [...new Set([...ringing, userId])],
-      callingOut: callingOut !== false, // also once everybody before has declined
+      ringing: isNewCall ? [userId] : [...new Set([...ringing, userId])],
+      callingOut: isNewCall || callingOut,
     })
     calls().inviteToCall(userId, get().room, kind)
     then.placed?.()

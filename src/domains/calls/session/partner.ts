@@ -31,12 +31,12 @@ export function createPartnerWatch({ gateway, steadyNow, get, change }: CallCont
   return function follow() {
     const { callChat, peerCount, onlyPeerId, callingOut, ringing } = get()
     if (callChat?.kind !== 'dm') return
-    const [next] = ringing
-    // The friend won't come, and somebody else may still answer.
-    if (callingOut === true && next && !ringing.includes(callChat.userId)) return goOnWith(next, steadyNow())
     // The relay may not name the friend's account.
     const mayBeHere = peerCount > 0 && (onlyPeerId === null || onlyPeerId === callChat.userId)
     leftAt = mayBeHere ? null : (leftAt ?? steadyNow())
-    if (leftAt !== null && onlyPeerId !== null) goOnWith(onlyPeerId, leftAt)
+    // The friend has gone or won't come, and somebody else may answer.
+    const next = callingOut === true && !ringing.includes(callChat.userId) ? ringing[0] : undefined
+    const partner = onlyPeerId ?? next
+    if (leftAt !== null && partner !== undefined) goOnWith(partner, leftAt)
   }
 }

@@ -433,16 +433,16 @@ test.each([
     s.clock.advance(90_000)
     s.room({ peerCount: 0, onlyPeerId: null })
   }
-  s.inviteToCurrentCall('Noor')
+  s.sent()
+  if (onlyPeerId === 'Noor') s.inviteToCurrentCall('Noor')
   await settled()
   s.clock.advance(10_000)
-  s.sent()
   if (what === 'the friend declined') s.hear({ type: 'call-declined', byUserId: 'Ilvo', roomId: s.get().room })
   s.room({ peerCount: 1, onlyPeerId })
   const thread = frames.length === 0 ? 'Ilvo' : 'Noor'
   expect(s.get().callChat).toEqual(onlyPeerId === 'stranger' ? null : { kind: 'dm', userId: thread })
   s.clock.advance(60_000)
-  expect(s.sent()).toEqual(frames)
+  expect(s.sent().filter((frame) => frame !== 'call-invite')).toEqual(frames)
   s.leave()
   expect(s.sent().filter((frame) => frame.includes(' '))).toEqual(reports)
 })
@@ -487,17 +487,13 @@ test('a switch withdraws the old call without a log; the channel’s rules apply
   expect([s.sent(), s.get().view]).toEqual([['voice-leave'], 'home'])
 })
 
-test('whoever is left alone is neither heard nor seen by who comes back, and leaves after a minute unless they stay or ring somebody', async () => {
+test('whoever is left alone is neither heard nor seen by who comes back, and leaves after a minute unless they stay', async () => {
   const s = await setUp()
   s.joinGroupCall('crew')
   s.clock.advance(600_000)
   const beLeft = () => [1, 0].map((peerCount) => s.room({ peerCount }))
   beLeft()
   s.stayInCall()
-  s.clock.advance(600_000)
-  beLeft()
-  s.inviteToCurrentCall('Noor')
-  await settled()
   s.clock.advance(600_000)
   beLeft()
   s.options.autoLeaveWhenAlone = false
@@ -507,9 +503,22 @@ test('whoever is left alone is neither heard nor seen by who comes back, and lea
   s.clock.advance(600_000)
   beLeft()
   s.clock.advance(59_999)
-  expect([s.get().view, s.line.switchOff.mock.calls.length]).toEqual(['call', 4])
+  expect([s.get().view, s.line.switchOff.mock.calls.length]).toEqual(['call', 3])
   s.clock.advance(1)
-  expect(s.sent()).toEqual(['group-call-join', 'call-invite', 'group-call-leave', 'call-cancel'])
+  expect(s.sent()).toEqual(['group-call-join', 'group-call-leave'])
+})
+
+test('a call that everyone has left ends with the ring of whoever is called into it then', async () => {
+  const s = await setUp()
+  s.joinGroupCall('crew')
+  for (const peerCount of [1, 0]) s.room({ peerCount })
+  s.clock.advance(50_000)
+  s.inviteToCurrentCall('Noor')
+  await settled()
+  s.clock.advance(62_999)
+  expect(s.get().view).toBe('call')
+  s.clock.advance(1)
+  expect(s.get().view).toBe('home')
 })
 
 test('whoever has been left alone and calls a friend is heard in a call of its own', async () => {
