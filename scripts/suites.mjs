@@ -1,9 +1,9 @@
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import { build } from './bundles.mjs'
 import { ensureChromium } from './chromium.mjs'
-import { run, tool } from './commands.mjs'
+import { ROOT, run, tool } from './commands.mjs'
 import { TEST_SETTINGS, testOutFolder } from './local-build.mjs'
 import { ensurePackages } from './packages.mjs'
 
@@ -11,13 +11,18 @@ export const ensureTestTools = () => Promise.all([ensurePackages(), ensureChromi
 
 export const buildForTests = () => build(testOutFolder(), TEST_SETTINGS)
 
+const hasFailed = ({ status }) => status === 'failed'
+
 /** A file that couldn't load, or a hook or stray error that failed the run, counts as one failure. */
-function countResults(reportFile, ok) {
-  if (!existsSync(reportFile)) return { passed: 0, failed: 1 }
-  const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(reportFile, 'utf8'))
-  const hasFailed = ({ status }) => status === 'failed'
-  const brokenFiles = testResults.filter((file) => hasFailed(file) && !file.assertionResults.some(hasFailed))
-  return { passed: numPassedTests, failed: Math.max(numFailedTests + brokenFiles.length, ok ? 0 : 1) }
+function readResults(reportFile, ok) {
+  if (!existsSync(reportFile)) return { passed: 0, failures: ['a run that wrote no report'] }
+  const { numPassedTests, testResults } = JSON.parse(readFileSync(reportFile, 'utf8'))
+  const failures = testResults.filter(hasFailed).flatMap(({ name, assertionResults }) => {
+    const tests = assertionResults.filter(hasFailed).map(({ fullName }) => ` > ${fullName}`)
+    return (tests.length > 0 ? tests : ['']).map((test) => relative(ROOT, name) + test)
+  })
+  if (!ok && failures.length === 0) failures.push('an error outside the tests')
+  return { passed: numPassedTests, failures }
 }
 
 /** The run's temporary files are deleted afterwards, also after Ctrl-C. */
@@ -32,7 +37,7 @@ export async function runVitest(args) {
   const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
   const env = { TMPDIR: scratch, PALVORIN_OUT: testOutFolder() }
   const { ok } = await run([...tool('vitest'), 'run', ...reporters, ...args], { env })
-  const results = countResults(report, ok)
+  const results = readResults(report, ok)
 
   clean()
   process.off('SIGINT', onInterrupt)
@@ -48,6 +53,6 @@ export const runClients = (suite, args = []) =>
 export async function suiteCommand(suite) {
   await ensureTestTools()
   await buildForTests()
-  const { failed } = await runClients(suite, process.argv.slice(2))
-  if (failed > 0) process.exitCode = 1
+  const { failures } = await runClients(suite, process.argv.slice(2))
+  if (failures.length > 0) process.exitCode = 1
 }

@@ -5,7 +5,7 @@ import { buildForTests, ensureTestTools, runClients, runVitest } from './suites.
 /** A check is no test: it adds to the sum only by failing. */
 function report(name, { ok, output }) {
   console.log(ok ? `✓ ${name}` : `✗ ${name}\n${output}`)
-  return { passed: 0, failed: ok ? 0 : 1 }
+  return { passed: 0, failures: ok ? [] : [name] }
 }
 
 const tryBuild = () =>
@@ -27,7 +27,9 @@ await main(async () => {
   results.push(await runVitest([]))
   if (built.ok) results.push(await runClients('e2e'))
 
-  const sum = (kind) => results.reduce((total, result) => total + result[kind], 0)
-  console.log(`${sum('passed')} passed, ${sum('failed')} failed`)
-  if (sum('failed') > 0) process.exitCode = 1
+  const passed = results.reduce((sum, result) => sum + result.passed, 0)
+  const failures = results.flatMap((result) => result.failures)
+  for (const failure of failures) console.log(`✗ ${failure}`)
+  console.log(`${passed} passed, ${failures.length} failed`)
+  if (failures.length > 0) process.exitCode = 1
 })

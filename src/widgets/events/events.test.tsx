@@ -66,7 +66,9 @@ const typeTitle = (text: string) => fireEvent.change(title() ?? document.body, {
 
 test('the arrow keys answer at once', () => {
   const { takeSent } = show([PRIVATE])
-  fireEvent.keyDown(screen.getByRole('radio', { name: 'Going' }), { key: 'ArrowLeft' })
+  const going = screen.getByRole('radio', { name: 'Going' })
+  going.focus()
+  fireEvent.keyDown(going, { key: 'ArrowLeft' })
   expect(takeSent()).toEqual([{ type: 'community-event-rsvp', ...on, rsvp: 'no' }])
   expect(document.activeElement?.textContent).toBe("Can't")
 })

@@ -3,7 +3,7 @@ import { StrictMode } from 'react'
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { playDomains } from '../../app/test-domains.tsx'
-import { takeDraft } from '../../domains/drafts/index.ts'
+import { takeDraft, writeDraft } from '../../domains/drafts/index.ts'
 import { messagesAt } from '../../ground/chat/test-messages.ts'
 import { createStore } from '../../ground/state/store.ts'
 import { drawPage } from '../../ground/ui/overlay/test-page.tsx'
@@ -70,21 +70,21 @@ test('a caption that comes back leaves the caret to whoever is typing, and both 
   expect(onSend.mock.calls).toEqual([['@Cy now\n@Bea look', { mentions: [cy, bea] }]])
 })
 
+/** The readers' news. */
+const newcomers = (...names: string[]) => new Map(names.map((name) => [name, `${name} is here.`]))
+
 test('a line that was begun before somebody came to read along waits for a second Enter', async () => {
   const onSend = vi.fn()
-  const state = createStore<TestThreadState>({ messages: messagesAt([1]), draftKey: 'newcomer', onSend })
+  const state = createStore<TestThreadState>({ messages: messagesAt([1]), onSend })
   const { wrapper: Domains } = playDomains()
-  const thread = (...names: string[]) => {
-    const readers = new Map(names.map((name) => [name, `${name} is here.`]))
-    return (
-      <StrictMode>
-        <Domains>
-          <TestThread state={state} composer={{ onTyping() {}, autoFocus: true, readers }} />
-        </Domains>
-      </StrictMode>
-    )
-  }
-  const { rerender, unmount } = await drawPage(thread('Bea'))
+  const thread = (...names: string[]) => (
+    <StrictMode>
+      <Domains>
+        <TestThread state={state} composer={{ onTyping() {}, autoFocus: true, readers: newcomers(...names) }} />
+      </Domains>
+    </StrictMode>
+  )
+  const { rerender } = await drawPage(thread('Bea'))
   rerender(thread('Bea'))
   await userEvent.keyboard('about Zed')
   rerender(thread('Bea', 'Zed'))
@@ -93,10 +93,43 @@ test('a line that was begun before somebody came to read along waits for a secon
   await new Promise((done) => setTimeout(done, 1500)) // to read why
   await userEvent.keyboard('{Enter}')
   expect(onSend.mock.calls).toEqual([['about Zed', undefined]])
+})
 
-  await userEvent.keyboard('about Dot')
+test.each([
+  ['before it was begun goes', 'Bea Zed', 'Bea Zed', 1],
+  ['while it was written waits', 'Bea', 'Bea Zed', 0],
+  ['while one looked elsewhere waits', 'Bea', 'Bea', 0],
+])('a line that is finished on a later visit, if Zed came %s', async (draftKey, atFirst, asLeft, timesSent) => {
+  const onSend = vi.fn()
+  const state = createStore<TestThreadState>({ messages: messagesAt([1]), draftKey, onSend })
+  const { wrapper: Domains } = playDomains()
+  const thread = (names: string) => (
+    <Domains>
+      <TestThread
+        state={state}
+        composer={{ onTyping() {}, autoFocus: true, readers: newcomers(...names.split(' ')) }}
+      />
+    </Domains>
+  )
+  const { rerender, unmount } = await drawPage(thread(atFirst))
+  await userEvent.keyboard('about Zed')
+  rerender(thread(asLeft))
   unmount()
-  await drawPage(thread('Bea', 'Zed', 'Dot')) // who came while another conversation was open
+  await drawPage(thread('Bea Zed'))
   await userEvent.keyboard('{Enter}')
-  expect(onSend).toHaveBeenCalledOnce()
+  expect(onSend).toHaveBeenCalledTimes(timesSent)
+})
+
+test('after a restart nobody knows who was there as a line was begun', async () => {
+  const onSend = vi.fn()
+  writeDraft('restart', 'about Zed', false)
+  const state = createStore<TestThreadState>({ messages: messagesAt([1]), draftKey: 'restart', onSend })
+  const { wrapper: Domains } = playDomains()
+  await drawPage(
+    <Domains>
+      <TestThread state={state} composer={{ onTyping() {}, autoFocus: true, readers: newcomers('Zed') }} />
+    </Domains>,
+  )
+  await userEvent.keyboard('{Enter}')
+  expect(onSend).not.toHaveBeenCalled()
 })

@@ -62,9 +62,11 @@ export function createNewReaderRule(now: () => number, ask: (news: string) => vo
   }
 }
 
-/** Who read along as a half-written line was left, by its draft. */
-const leftWith = new Map<string, Readers>()
-forgetAtSignOut(() => leftWith.clear())
+const NOBODY: Readers = new Map()
+
+/** Who read along as a half-written line was begun, by its draft. Not known after a restart. */
+const begunWith = new Map<string, Readers>()
+forgetAtSignOut(() => begunWith.clear())
 
 interface Opening {
   /** What the writer is told at the first line, whenever that is: another chat stood where this one is now. */
@@ -96,18 +98,20 @@ export function useNewReaders(
   useEffect(() => {
     if (openingNews) rule.came(openingNews, openingNews)
   }, [rule, openingNews])
-  const left = draftKey !== undefined && line !== '' ? leftWith.get(draftKey) : undefined
-  const seen = useRef({ readers: left ?? readers, line })
+  const isBegun = draftKey !== undefined && line !== ''
+  const seen = useRef({ readers: isBegun ? (begunWith.get(draftKey) ?? NOBODY) : readers, line })
+  const atFirstWord = useRef(seen.current.readers)
   useEffect(() => {
     const last = seen.current
     seen.current = { readers, line }
+    if (line === '') atFirstWord.current = readers
     for (const [key, news] of last.readers) if (!readers.has(key)) rule.went(news)
     for (const [key, news] of readers) if (!last.readers.has(key)) rule.came(news, last.line)
     if (line !== last.line) rule.wrote()
   }, [rule, readers, line])
 
   useEffect(() => {
-    if (draftKey !== undefined) return () => void leftWith.set(draftKey, seen.current.readers)
+    if (draftKey !== undefined) return () => void begunWith.set(draftKey, atFirstWord.current)
   }, [draftKey])
 
   return (recordedMs, words = line) => {

@@ -14,13 +14,17 @@ interface RadioButtonsProps<Value> {
   onPick(value: Value): void
 }
 
-/** Looks like `Segmented`, but is one Tab stop, and the arrow keys choose. */
+/**
+ * Looks like `Segmented`, but is one Tab stop, and the arrow keys choose. After a click they scroll, as they do elsewhere:
+ * some choices are told to others at once.
+ */
 export function RadioButtons<Value extends string>(props: RadioButtonsProps<Value>) {
   const { label, describedBy, options, value, onPick } = props
   const checked = options.findIndex((option) => option.value === value)
 
   function moveFrom(index: number, event: KeyboardEvent) {
-    const next = hasCommandModifier(event) ? null : nextRadioIndex(event.key, index, options.length)
+    const isChoosing = event.currentTarget.matches(':focus-visible') && !hasCommandModifier(event)
+    const next = isChoosing ? nextRadioIndex(event.key, index, options.length) : null
     const option = options[next ?? -1]
     if (next === null || !option) return
     event.preventDefault()
