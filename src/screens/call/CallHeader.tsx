@@ -9,6 +9,7 @@ import { useToast } from '../../ground/ui/feedback/index.ts'
 import { Avatar, resolveAvatarGrad } from '../../ground/ui/identity/index.ts'
 import { Menu, MenuItem, type PopoverProps, usePopover } from '../../ground/ui/overlay/index.ts'
 import styles from './CallScreen.module.css'
+import { useStrayKeys } from './use-stray-keys.ts'
 import { useCallView } from './view.ts'
 
 const OTHER_LAYOUT = {
@@ -22,7 +23,7 @@ export const CallHeader = memo(function CallHeader({ text }: { text: string }) {
   const count = useSelected(engine.room.state, ({ participants }) => participants.size + 1)
   const invites = usePopover('menu')
   return (
-    <header className={styles.header}>
+    <header className={styles.header} {...useStrayKeys()}>
       <h2>
         <span role="status" className="cut">
           {text}

@@ -136,6 +136,20 @@ test('who has clicked a button and writes on, though no field is there, doesn’
   expect(page.getByRole('textbox', { name: 'Message the room' }).query()).toBeNull()
 })
 
+test('who has closed the invitations and writes on opens them with no blank, but at once after coming back by Tab', async () => {
+  await open()
+  const menu = page.getByRole('menu', { name: 'Invite a friend' })
+  await press('Invite')
+  await userEvent.keyboard('{Escape}ok {Enter}')
+  expect(menu.query()).toBeNull()
+
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 2000)
+  onTestFinished(() => clock.mockRestore())
+  page.getByRole('region', { name: 'Call' }).element().focus()
+  await userEvent.keyboard('{Tab} ')
+  await expect.element(menu).toBeVisible()
+})
+
 test('a screen is picked for nobody who joins after the others have left', async () => {
   const { session, closePicker } = await open()
   act(() => session.update((call) => ({ ...call, peerCount: 1 })))

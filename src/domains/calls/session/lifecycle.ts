@@ -79,13 +79,15 @@ export function createLifecycle({ options, gateway, steadyNow, line, get, change
     const live = await gateway.awaitLive(LIVE_WAIT_MS)
     if (asked !== epoch || get().view !== 'call') return
     if (!live) return then.offline()
-    const { invited, ringing, callingOut, alone } = get()
+    const { invited, ringing, callingOut, alone, callChat } = get()
     const isNewCall = isOver(get()) // which ends with this ring, and not before
+    const stays = alone !== null && !isNewCall && !callingOut // in an emptied call, whose chat is now the newcomer’s
     change({
       alone: alone && { deadline: null },
       invited: [...new Set([...invited, userId])],
       ringing: isNewCall ? [userId] : [...new Set([...ringing, userId])],
       callingOut: isNewCall || callingOut,
+      callChat: stays && callChat?.kind === 'dm' ? { kind: 'dm', userId } : callChat,
     })
     calls().inviteToCall(userId, get().room, kind)
     then.placed?.()

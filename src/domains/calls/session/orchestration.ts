@@ -1,6 +1,7 @@
 // The call's state machine: it puts the session's parts together, and lets each follow the state.
 import { isolate } from '../../../../shared/bidi.ts'
 import type { Clock } from '../../../../shared/clock.ts'
+import { filterKept } from '../../../ground/chat/identity.ts'
 import { patched } from '../../../ground/state/records.ts'
 import { steadyTime } from '../../../ground/state/sleep.ts'
 import type { Source } from '../../../ground/state/source.ts'
@@ -37,10 +38,11 @@ function contextOf(options: () => CallSessionOptions, line: CallLine, clock: Clo
 }
 
 function followPeople({ gateway, steadyNow, get, change }: CallContext, { unbindDm }: Lifecycle) {
-  const { peerCount, log, callChat, room } = get()
+  const { peerCount, peerIds, ringing, log, callChat, room } = get()
   if (peerCount === 0) return
   const update = log && callLogRosterUpdate(log, peerCount, steadyNow())
-  change({ callingOut: false, log: update ? { ...log, ...update } : log })
+  const stillRinging = filterKept(ringing, (id) => !peerIds.includes(id))
+  change({ callingOut: false, ringing: stillRinging, log: update ? { ...log, ...update } : log })
   if (peerCount === 1 || callChat?.kind !== 'dm') return
   // The server answers with the group, whose thread then becomes the call's chat.
   change({ callChat: null })

@@ -29,14 +29,19 @@ export function createPartnerWatch({ gateway, steadyNow, get, change }: CallCont
   }
 
   return function follow() {
-    const { callChat, peerCount, onlyPeerId, callingOut, ringing } = get()
+    const { binding, callChat, peerCount, onlyPeerId, callingOut, ringing } = get()
     if (callChat?.kind !== 'dm') return
+    const friendId = binding.kind === 'dm' ? binding.withUserId : callChat.userId
     // The relay may not name the friend's account.
-    const mayBeHere = peerCount > 0 && (onlyPeerId === null || onlyPeerId === callChat.userId)
+    const mayBeHere = peerCount > 0 && (onlyPeerId === null || onlyPeerId === friendId)
     leftAt = mayBeHere ? null : (leftAt ?? steadyNow())
     // The friend has gone or won't come, and somebody else may answer.
-    const next = callingOut === true && !ringing.includes(callChat.userId) ? ringing[0] : undefined
-    const partner = onlyPeerId ?? next
-    if (leftAt !== null && partner !== undefined) goOnWith(partner, leftAt)
+    const next = ringing.includes(callChat.userId) ? undefined : ringing[0]
+    const partner = onlyPeerId ?? (callingOut === true ? next : undefined)
+    if (leftAt !== null && partner !== undefined) return goOnWith(partner, leftAt)
+    if (callChat.userId === friendId) return
+    // Whoever stays in an emptied call has rung others since, whose chat it is until the friend is back.
+    const reader = onlyPeerId ?? next
+    if (reader !== undefined && reader !== callChat.userId) change({ callChat: { kind: 'dm', userId: reader } })
   }
 }

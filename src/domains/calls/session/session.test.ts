@@ -521,6 +521,48 @@ test('a call that everyone has left ends with the ring of whoever is called into
   expect(s.get().view).toBe('home')
 })
 
+test('whoever stays in an emptied call writes to those they ring, and to the friend again who comes back', async () => {
+  const s = await setUp()
+  const roomId = await s.ringIlvo()
+  const chatWith = () => s.get().callChat
+  s.room({ peerCount: 1, onlyPeerId: 'Ilvo', peerIds: ['Ilvo'] })
+  s.clock.advance(90_000)
+  s.room({ peerCount: 0, onlyPeerId: null, peerIds: [] })
+  s.stayInCall()
+  for (const name of ['Noor', 'Juno']) {
+    s.inviteToCurrentCall(name)
+    await settled()
+    expect(chatWith()).toEqual({ kind: 'dm', userId: name })
+  }
+  for (const byUserId of ['Juno', 'Noor']) {
+    s.hear({ type: 'call-declined', byUserId, roomId })
+    expect(chatWith()).toEqual({ kind: 'dm', userId: 'Noor' })
+  }
+  s.clock.advance(120_000)
+  expect([s.get().view, s.sent()]).toEqual(['call', ['call-invite', 'call-invite']]) // the friend can still join
+  s.room({ peerCount: 1, onlyPeerId: 'Ilvo', peerIds: ['Ilvo'] })
+  expect(chatWith()).toEqual({ kind: 'dm', userId: 'Ilvo' })
+  s.leave()
+  expect(s.sent()).toContain('outgoing answered 210')
+})
+
+test('a friend who answers whoever has stayed in an emptied call takes it over', async () => {
+  const s = await setUp()
+  await s.ringIlvo()
+  s.room({ peerCount: 1, onlyPeerId: 'Ilvo', peerIds: ['Ilvo'] })
+  s.clock.advance(90_000)
+  s.room({ peerCount: 0, onlyPeerId: null, peerIds: [] })
+  s.stayInCall()
+  s.inviteToCurrentCall('Noor')
+  await settled()
+  s.clock.advance(10_000)
+  s.room({ peerCount: 1, onlyPeerId: 'Noor', peerIds: ['Noor'] })
+  s.clock.advance(60_000)
+  expect(s.sent()).toEqual(['call-invite', 'outgoing answered 90', 'dm-call-leave', 'dm-call-join'])
+  s.leave()
+  expect(s.sent()).toContain('outgoing answered 60')
+})
+
 test('whoever has been left alone and calls a friend is heard in a call of its own', async () => {
   const s = await setUp()
   await s.ringIlvo()

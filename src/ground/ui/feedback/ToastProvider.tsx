@@ -14,6 +14,7 @@ import {
 } from './toasts.ts'
 
 const LOOK_MS = 50
+const CHOICE_MS = 2500 // from when a toast comes until whoever wants it has read it, and their hand sets out
 const LONGEST_WAY_MS = 1000 // of a hand to a toast
 const LONGEST_GAP_MS = 3000
 
@@ -29,9 +30,21 @@ function createToaster(stack: Store<Toasts>, clock: Clock): Toaster {
   let lastId = 0
   let waiting: Toasts = []
 
+  /** Until those that lead elsewhere than the new one can have been chosen. It takes their place, and would take the click. */
+  function choiceLasts(now: number): number {
+    const opens = waiting.at(-1)?.opens
+    const others = stack.get().filter((toast) => opens && toast.opens && toast.opens !== opens)
+    return Math.max(0, ...others.map(({ shownAt }) => shownAt + CHOICE_MS - now))
+  }
+
   /** A new toast pushes the others up, so it waits for a hand that may be on its way to one of them. */
   function letIn(since = clock.monotonic()) {
     const now = clock.monotonic()
+    const choiceMs = choiceLasts(now)
+    if (choiceMs > 0) {
+      clock.after(choiceMs, () => letIn())
+      return
+    }
     const isOnItsWay = now - since < LONGEST_WAY_MS && isOnItsWaySince(performance.now())
     const isMoved = stack.get().length > 0 && (isOnItsWay || document.querySelector('.toast:active'))
     // It would take the place of one that was just opened, and a second click.
@@ -53,7 +66,7 @@ function createToaster(stack: Store<Toasts>, clock: Clock): Toaster {
   return {
     show(text, kind = 'info', options) {
       waiting = [...waiting, { ...options, id: ++lastId, text, kind, shownAt: clock.monotonic() }]
-      if (waiting.length === 1) letIn()
+      if (waiting.length === 1 || !options?.opens) letIn()
     },
     dismiss: (keys) => dismissAll(({ key }) => key !== undefined && keys.includes(key)),
     dismissOfAccount: () => dismissAll(belongsToAccount),

@@ -5,6 +5,8 @@ export interface ToastOptions {
   action?: { label: string; onClick(): void }
   /** Makes the text a button. */
   onClick?(): void
+  /** Names the place to which `onClick` leads. */
+  opens?: string
   /** Called for the close button only, which makes that button a second answer beside `action`. */
   onClose?(): void
   closeLabel?: string

@@ -1,6 +1,6 @@
 import { screen } from '@testing-library/react'
 import { type ReactNode, useState } from 'react'
-import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { createStore, useStore } from '../../state/store.ts'
 import { guardPresses, UNREAD_MS } from '../controls/index.ts'
@@ -90,10 +90,13 @@ test('a key hands the focus on to the next row, the last to the heading, and the
 
 test('the next row takes no key that was meant for the one before', async () => {
   await draw(<Requests />)
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now()) // a test’s keys may take longer than a hand’s
+  onTestFinished(() => clock.mockRestore())
   await pressKey('Accept Ada')
   await expect.poll(focusedName).toBe('Accept Bea')
   await userEvent.keyboard('{Enter} ')
   expect(focusedName()).toBe('Accept Bea')
+  clock.mockRestore()
   await read()
   await userEvent.keyboard('{Enter}')
   await expect.poll(focusedName).toBe('Accept Cy')

@@ -5,12 +5,11 @@ import ScreenShare from 'lucide-react/icons/screen-share'
 import ScreenShareOff from 'lucide-react/icons/screen-share-off'
 import Video from 'lucide-react/icons/video'
 import VideoOff from 'lucide-react/icons/video-off'
-import { type KeyboardEvent, memo } from 'react'
+import { memo } from 'react'
 import { pick, useSelected } from '../../../ground/state/source.ts'
-import { useOnce } from '../../../ground/state/store.ts'
 import { Button, classNames, IconButton, LEADS_AWAY } from '../../../ground/ui/controls/index.ts'
 import { UnreadBadge } from '../../../ground/ui/identity/index.ts'
-import { refusingStrayKeys } from '../../../ground/ui/overlay/index.ts'
+import { useStrayKeys } from '../use-stray-keys.ts'
 import { useCallView } from '../view.ts'
 import styles from './Controls.module.css'
 import { MicrophoneControl, MoreControl, OutputControl, ReactionControl } from './DeckMenus.tsx'
@@ -22,15 +21,8 @@ export const Controls = memo(function Controls({ unread }: { unread: number }) {
   const camOn = useSelected(engine.media.state, (media) => media.camOn)
   const sharing = useSelected(engine.share.state, (share) => share.sharing)
   const { selfHandUp, toggleHand } = useSelected(engine.room.reactions, pick('selfHandUp', 'toggleHand'))
-  // Who has muted themselves and writes on, though no field takes it, would press the button again with each blank.
-  const refuseStray = useOnce(refusingStrayKeys)
-  const onKeyDown = (event: KeyboardEvent<Element>) => {
-    const isInMenu = event.target instanceof Node && !event.currentTarget.contains(event.target)
-    if (!isInMenu) refuseStray(event)
-  }
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of the buttons inside
-    <div className={styles.controls} onKeyDown={onKeyDown}>
+    <div className={styles.controls} {...useStrayKeys()}>
       <div className={styles.deck}>
         <MicrophoneControl />
         <OutputControl />
