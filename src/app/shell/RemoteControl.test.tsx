@@ -18,13 +18,15 @@ test.each([
 
 test('a request for control is not answered by stray keys, Back or the backdrop; Escape denies it once it can be read', async () => {
   const answer = vi.fn()
+  const askedAt = performance.now()
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(askedAt)
   render(<ControlRequestModal name="Ilvo" onGrant={() => answer('grant')} onDeny={() => answer('deny')} />)
   await userEvent.keyboard(' {Enter}{Escape}')
   act(() => goBack())
   await userEvent.click(screen.getByRole('dialog', { name: 'Ilvo requests control' }).parentElement ?? document.body)
   expect(answer).not.toHaveBeenCalled()
 
-  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 500)
+  clock.mockReturnValue(askedAt + 500)
   await userEvent.keyboard('{Escape}')
   await userEvent.click(screen.getByRole('button', { name: 'Allow control' }))
   expect(answer.mock.calls).toEqual([['deny'], ['grant']])
