@@ -1,4 +1,4 @@
-import type { KeyboardEvent } from 'react'
+import { type KeyboardEvent, useRef } from 'react'
 import { classNames } from './class-names.ts'
 import { hasCommandModifier, nextRadioIndex } from './radio-keys.ts'
 import type { SegmentedOption } from './Segmented.tsx'
@@ -21,9 +21,10 @@ interface RadioButtonsProps<Value> {
 export function RadioButtons<Value extends string>(props: RadioButtonsProps<Value>) {
   const { label, describedBy, options, value, onPick } = props
   const checked = options.findIndex((option) => option.value === value)
+  const isReachedByKey = useRef(false)
 
   function moveFrom(index: number, event: KeyboardEvent) {
-    const isChoosing = event.currentTarget.matches(':focus-visible') && !hasCommandModifier(event)
+    const isChoosing = isReachedByKey.current && !hasCommandModifier(event)
     const next = isChoosing ? nextRadioIndex(event.key, index, options.length) : null
     const option = options[next ?? -1]
     if (next === null || !option) return
@@ -33,7 +34,18 @@ export function RadioButtons<Value extends string>(props: RadioButtonsProps<Valu
   }
 
   return (
-    <div role="radiogroup" className="segmented" aria-label={label} aria-describedby={describedBy}>
+    <div
+      role="radiogroup"
+      className="segmented"
+      aria-label={label}
+      aria-describedby={describedBy}
+      onFocus={({ target }) => {
+        isReachedByKey.current = target.matches(':focus-visible') // any later key makes it so
+      }}
+      onClickCapture={({ detail }) => {
+        if (detail > 0) isReachedByKey.current = false
+      }}
+    >
       {options.map((option, index) => (
         // biome-ignore lint/a11y/useSemanticElements: a native radio reports no press while it is checked
         <button
