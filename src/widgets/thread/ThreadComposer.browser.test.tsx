@@ -7,6 +7,7 @@ import { takeDraft, writeDraft } from '../../domains/drafts/index.ts'
 import { messagesAt } from '../../ground/chat/test-messages.ts'
 import { createStore } from '../../ground/state/store.ts'
 import { drawPage } from '../../ground/ui/overlay/test-page.tsx'
+import { EVERYBODY } from './new-readers.ts'
 import { TestThread, type TestThreadState } from './test-thread.tsx'
 
 test('keys redraw nothing but the composer; Enter sends, but not with Shift, in an input method or over the limit', async () => {
@@ -120,16 +121,19 @@ test.each([
   expect(onSend).toHaveBeenCalledTimes(timesSent)
 })
 
-test('after a restart nobody knows who was there as a line was begun', async () => {
+test.each([
+  ['a newcomer', 'Zed', 0],
+  ['everybody', EVERYBODY, 1],
+])('a line that was begun before a restart, where %s reads along', async (draftKey, reader, timesSent) => {
   const onSend = vi.fn()
-  writeDraft('restart', 'about Zed', false)
-  const state = createStore<TestThreadState>({ messages: messagesAt([1]), draftKey: 'restart', onSend })
+  writeDraft(draftKey, 'about Zed', false)
+  const state = createStore<TestThreadState>({ messages: messagesAt([1]), draftKey, onSend })
   const { wrapper: Domains } = playDomains()
   await drawPage(
     <Domains>
-      <TestThread state={state} composer={{ onTyping() {}, autoFocus: true, readers: newcomers('Zed') }} />
+      <TestThread state={state} composer={{ onTyping() {}, autoFocus: true, readers: newcomers(reader) }} />
     </Domains>,
   )
   await userEvent.keyboard('{Enter}')
-  expect(onSend).not.toHaveBeenCalled()
+  expect(onSend).toHaveBeenCalledTimes(timesSent)
 })

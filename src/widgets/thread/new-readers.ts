@@ -62,11 +62,15 @@ export function createNewReaderRule(now: () => number, ask: (news: string) => vo
   }
 }
 
-const NOBODY: Readers = new Map()
+/** The key of all who may read a public place. */
+export const EVERYBODY = 'everybody'
 
-/** Who read along as a half-written line was begun, by its draft. Not known after a restart. */
+/** Who read along as a half-written line was begun, by its draft. */
 const begunWith = new Map<string, Readers>()
 forgetAtSignOut(() => begunWith.clear())
+
+/** Not known after a restart. Whoever has come to a group since is then asked about; a public place was hardly private. */
+const withoutNewcomers = (readers: Readers): Readers => new Map([...readers].filter(([key]) => key === EVERYBODY))
 
 interface Opening {
   /** What the writer is told at the first line, whenever that is: another chat stood where this one is now. */
@@ -99,7 +103,7 @@ export function useNewReaders(
     if (openingNews) rule.came(openingNews, openingNews)
   }, [rule, openingNews])
   const isBegun = draftKey !== undefined && line !== ''
-  const seen = useRef({ readers: isBegun ? (begunWith.get(draftKey) ?? NOBODY) : readers, line })
+  const seen = useRef({ readers: isBegun ? (begunWith.get(draftKey) ?? withoutNewcomers(readers)) : readers, line })
   const atFirstWord = useRef(seen.current.readers)
   useEffect(() => {
     const last = seen.current

@@ -8,4 +8,5 @@ export const SECRET_CHAT = {
   open: 'Open the secret chat',
   otherChat: 'This is your ordinary chat, not the secret one.',
   notificationBody: 'Secret message',
+  notice: (name: string) => `${isolate(name)} · Secret message`,
 }

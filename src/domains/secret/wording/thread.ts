@@ -100,7 +100,6 @@ export const secretThreadText = (here: string) => ({
   forwardedTip: 'Where it came from is what the sender says — nobody checked it.',
   sendFailed: 'Couldn’t send this secret message.',
   editFailed: 'Couldn’t save this edit.',
-  notice: (name: string) => `${isolate(name)} · Secret message`,
   olderNote: (noun = here) => `Messages from before this ${noun} was approved are on your other devices.`,
   limits: limits(here),
   setup: setup(here),

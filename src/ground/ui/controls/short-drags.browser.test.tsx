@@ -5,26 +5,27 @@ import { takeShortDragsForClicks } from './short-drags.ts'
 
 test('a button that can be dragged takes the press of a hand that moves a little, and no real drag', async () => {
   takeShortDragsForClicks()
-  const onClick = vi.fn()
-  const takeDrop = { onDragOver: (event: React.DragEvent) => event.preventDefault() }
+  const [onClick, onDrop] = [vi.fn(), vi.fn()]
+  const takeDrop = { onDragOver: (event: React.DragEvent) => event.preventDefault(), onDrop }
   render(
-    <>
+    <div style={{ display: 'flex' }}>
       <button type="button" draggable {...takeDrop} style={{ width: 200, height: 40 }} onClick={onClick}>
         Ada
       </button>
-      <button type="button" {...takeDrop}>
+      <button type="button" {...takeDrop} style={{ width: 200, height: 40 }}>
         Bea
       </button>
-    </>,
+    </div>,
   )
   const clock = vi.spyOn(performance, 'now').mockReturnValue(0) // a quick hand, however slow the machine is
   onTestFinished(() => clock.mockRestore())
-  const ada = page.getByRole('button', { name: 'Ada' })
-  await userEvent.dragAndDrop(ada, page.getByRole('button', { name: 'Bea' }))
-  expect(onClick).not.toHaveBeenCalled()
-  await userEvent.dragAndDrop(ada, ada, {
-    sourcePosition: { x: 20, y: 20 },
-    targetPosition: { x: 26, y: 20 },
-  })
-  expect(onClick).toHaveBeenCalledTimes(1)
+  const [ada, bea] = [page.getByRole('button', { name: 'Ada' }), page.getByRole('button', { name: 'Bea' })]
+  const drag = (to: typeof ada, fromX: number, toX: number) =>
+    userEvent.dragAndDrop(ada, to, { sourcePosition: { x: fromX, y: 20 }, targetPosition: { x: toX, y: 20 } })
+
+  await drag(bea, 100, 100)
+  expect([onClick.mock.calls.length, onDrop.mock.calls.length]).toEqual([0, 1])
+  await drag(ada, 20, 26)
+  await drag(bea, 196, 4)
+  expect([onClick.mock.calls.length, onDrop.mock.calls.length]).toEqual([2, 1])
 })

@@ -30,11 +30,10 @@ function createToaster(stack: Store<Toasts>, clock: Clock): Toaster {
   let lastId = 0
   let waiting: Toasts = []
 
-  /** Until those that lead elsewhere than the new one can have been chosen. It takes their place, and would take the click. */
+  /** Until the messages on screen can have been chosen. A new one takes their place, and would take the click. */
   function choiceLasts(now: number): number {
-    const opens = waiting.at(-1)?.opens
-    const others = stack.get().filter((toast) => opens && toast.opens && toast.opens !== opens)
-    return Math.max(0, ...others.map(({ shownAt }) => shownAt + CHOICE_MS - now))
+    if (!waiting.at(-1)?.opens) return 0
+    return Math.max(0, ...stack.get().map(({ opens, shownAt }) => (opens ? shownAt + CHOICE_MS - now : 0)))
   }
 
   /** A new toast pushes the others up, so it waits for a hand that may be on its way to one of them. */
@@ -65,7 +64,12 @@ function createToaster(stack: Store<Toasts>, clock: Clock): Toaster {
 
   return {
     show(text, kind = 'info', options) {
-      waiting = [...waiting, { ...options, id: ++lastId, text, kind, shownAt: clock.monotonic() }]
+      const open = () => {
+        waiting = withoutToasts(waiting, ({ opens }) => opens !== undefined && opens === options?.opens) // they are seen there
+        options?.onClick?.()
+      }
+      const toast = { ...options, onClick: options?.onClick && open, id: ++lastId, text, kind }
+      waiting = [...waiting, { ...toast, shownAt: clock.monotonic() }]
       if (waiting.length === 1 || !options?.opens) letIn()
     },
     dismiss: (keys) => dismissAll(({ key }) => key !== undefined && keys.includes(key)),

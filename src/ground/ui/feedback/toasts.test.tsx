@@ -24,17 +24,15 @@ test('a burst leaves the newest five, besides those that are kept', () => {
   expect(shown()).toEqual([...'23456', 'kept'])
 })
 
-test('a message from elsewhere leaves the last one its place until that can have been chosen', () => {
-  const { toast, dismiss, wait } = mountToasts()
+test('a message leaves the last one its place until that can have been chosen', () => {
+  const { toast, wait } = mountToasts()
   const from = (opens: string) => ({ opens, key: opens, onClick() {} })
   toast('Dot: Hi', 'info', from('dot'))
   toast('Dot: Are you there?', 'info', { ...from('dot'), key: 'more' })
   toast('Eve: Hi', 'info', from('eve'))
-  expect(shown()).toEqual(['Dot: Are you there?', 'Dot: Hi'])
-  act(() => dismiss(['dot', 'more']))
-  wait(2499) // a second click on the cross would close it unseen
-  expect(shown()).toEqual([])
-  wait(1)
+  expect(shown()).toEqual(['Dot: Hi'])
+  fireEvent.click(screen.getByText('Dot: Hi')) // and reads the other line there
+  wait(2500)
   expect(shown()).toEqual(['Eve: Hi'])
 
   toast('Fay: Hi', 'info', from('fay'))

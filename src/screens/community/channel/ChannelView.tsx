@@ -11,6 +11,7 @@ import { EmptyState } from '../../../ground/ui/panes/index.ts'
 import { isEditable } from '../../../widgets/messages/index.ts'
 import {
   AwaitingHistory,
+  EVERYBODY,
   ThreadHeaderTools,
   type ThreadScaffold,
   ThreadShell,
@@ -47,7 +48,9 @@ export function ChannelView(props: ChannelViewProps) {
 
   const readers = useMemo(
     () =>
-      new Map(channel.private ? [] : [['all', `Everybody in ${isolate(community.name)} can read this channel now.`]]),
+      new Map(
+        channel.private ? [] : [[EVERYBODY, `Everybody in ${isolate(community.name)} can read this channel now.`]],
+      ),
     [channel.private, community.name],
   )
 
