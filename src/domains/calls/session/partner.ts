@@ -29,7 +29,7 @@ export function createPartnerWatch({ gateway, steadyNow, get, change }: CallCont
   }
 
   return function follow() {
-    const { binding, callChat, peerCount, onlyPeerId, callingOut, ringing } = get()
+    const { binding, callChat, peerCount, onlyPeerId, callingOut, ringing, alone } = get()
     if (callChat?.kind !== 'dm') return
     const friendId = binding.kind === 'dm' ? binding.withUserId : callChat.userId
     // The relay may not name the friend's account.
@@ -39,8 +39,8 @@ export function createPartnerWatch({ gateway, steadyNow, get, change }: CallCont
     const next = ringing.includes(callChat.userId) ? undefined : ringing[0]
     const partner = onlyPeerId ?? (callingOut === true ? next : undefined)
     if (leftAt !== null && partner !== undefined) return goOnWith(partner, leftAt)
-    if (callChat.userId === friendId) return
-    // Whoever stays in an emptied call has rung others since, whose chat it is until the friend is back.
+    if (callChat.userId === friendId && !alone) return
+    // The chat of an emptied call is whoever’s may still answer, until the friend is back.
     const reader = onlyPeerId ?? next
     if (reader !== undefined && reader !== callChat.userId) change({ callChat: { kind: 'dm', userId: reader } })
   }

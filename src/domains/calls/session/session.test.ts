@@ -546,6 +546,20 @@ test('whoever stays in an emptied call writes to those they ring, and to the fri
   expect(s.sent()).toContain('outgoing answered 210')
 })
 
+test('as a friend hangs up while another is still being rung, the chat is that one’s', async () => {
+  const s = await setUp()
+  const roomId = await s.ringIlvo()
+  s.room({ peerCount: 1, onlyPeerId: 'Ilvo', peerIds: ['Ilvo'] })
+  s.inviteToCurrentCall('Noor')
+  await settled()
+  expect(s.get().callChat).toEqual({ kind: 'dm', userId: 'Ilvo' })
+  s.room({ peerCount: 0, onlyPeerId: null, peerIds: [] })
+  expect(s.get().callChat).toEqual({ kind: 'dm', userId: 'Noor' })
+  s.hear({ type: 'call-declined', byUserId: 'Noor', roomId })
+  s.room({ peerCount: 1, onlyPeerId: 'Ilvo', peerIds: ['Ilvo'] })
+  expect(s.get().callChat).toEqual({ kind: 'dm', userId: 'Ilvo' })
+})
+
 test('a friend who answers whoever has stayed in an emptied call takes it over', async () => {
   const s = await setUp()
   await s.ringIlvo()

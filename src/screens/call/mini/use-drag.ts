@@ -1,7 +1,7 @@
 import { type MouseEvent, type PointerEvent, useRef, useState } from 'react'
 
 const DRAG_THRESHOLD = 5
-const CLICK = { ms: 250, px: 20 } // a hand may move a little while it clicks
+const CLICK = { ms: 500, px: 20 } // a hand may move a little while it clicks
 const PRIMARY_HELD = 1
 
 /** Lets the card follow the pointer. `onDrop` gets the height in the window at which its centre was released. */
