@@ -1,3 +1,4 @@
+export { placeTag } from './places.ts'
 export * from './thread-places.ts'
 export { useActivityBumps } from './use-activity-bumps.ts'
 export { type CallForeground, type Navigations, useCallForeground } from './use-call-foreground.ts'

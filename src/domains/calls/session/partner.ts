@@ -29,8 +29,8 @@ export function createPartnerWatch({ gateway, steadyNow, get, change }: CallCont
   }
 
   return function follow() {
-    const { binding, callChat, peerCount, onlyPeerId, callingOut, ringing, alone } = get()
-    if (callChat?.kind !== 'dm') return
+    const { view, binding, callChat, peerCount, onlyPeerId, callingOut, ringing, alone } = get()
+    if (view !== 'call' || callChat?.kind !== 'dm') return
     const friendId = binding.kind === 'dm' ? binding.withUserId : callChat.userId
     // The relay may not name the friend's account.
     const mayBeHere = peerCount > 0 && (onlyPeerId === null || onlyPeerId === friendId)

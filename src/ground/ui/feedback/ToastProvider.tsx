@@ -24,6 +24,7 @@ interface Toaster {
   show: ShowToast
   dismiss(keys: readonly string[]): void
   dismissOfAccount(): void
+  noteOpened(place: string): void
 }
 
 function createToaster(stack: Store<Toasts>, clock: Clock): Toaster {
@@ -64,20 +65,18 @@ function createToaster(stack: Store<Toasts>, clock: Clock): Toaster {
 
   return {
     show(text, kind = 'info', options) {
-      const open = () => {
-        waiting = withoutToasts(waiting, ({ opens }) => opens !== undefined && opens === options?.opens) // they are seen there
-        options?.onClick?.()
-      }
-      const toast = { ...options, onClick: options?.onClick && open, id: ++lastId, text, kind }
-      waiting = [...waiting, { ...toast, shownAt: clock.monotonic() }]
+      waiting = [...waiting, { ...options, id: ++lastId, text, kind, shownAt: clock.monotonic() }]
       if (waiting.length === 1 || !options?.opens) letIn()
     },
     dismiss: (keys) => dismissAll(({ key }) => key !== undefined && keys.includes(key)),
     dismissOfAccount: () => dismissAll(belongsToAccount),
+    noteOpened(place) {
+      waiting = withoutToasts(waiting, ({ opens }) => opens === place)
+    },
   }
 }
 
-const ToastContext = createContext<Toaster>({ show() {}, dismiss() {}, dismissOfAccount() {} })
+const ToastContext = createContext<Toaster>({ show() {}, dismiss() {}, dismissOfAccount() {}, noteOpened() {} })
 
 /** Owns the page's one stack of toasts. The functions of its hooks never change, and a toast redraws only the stack. */
 export function ToastProvider({ children, clock = systemClock }: { children?: ReactNode; clock?: Clock }) {
@@ -98,3 +97,6 @@ export const useDismissToasts = () => useContext(ToastContext).dismiss
 
 /** For sign-out: the next person must not be offered the last one's "Call back". */
 export const useDismissAccountToasts = () => useContext(ToastContext).dismissOfAccount
+
+/** For a place that is now on screen: its messages that still wait to be shown are seen there. */
+export const useOpenedPlace = () => useContext(ToastContext).noteOpened

@@ -1,12 +1,24 @@
 import { act, fireEvent, renderHook, screen } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { manualClock } from '../../../../shared/manual-clock.ts'
-import { type ShowToast, ToastProvider, useDismissAccountToasts, useDismissToasts, useToast } from './index.ts'
+import {
+  type ShowToast,
+  ToastProvider,
+  useDismissAccountToasts,
+  useDismissToasts,
+  useOpenedPlace,
+  useToast,
+} from './index.ts'
 
 function mountToasts() {
   const clock = manualClock()
   const { result, unmount } = renderHook(
-    () => ({ show: useToast(), dismiss: useDismissToasts(), signOut: useDismissAccountToasts() }),
+    () => ({
+      show: useToast(),
+      dismiss: useDismissToasts(),
+      signOut: useDismissAccountToasts(),
+      noteOpened: useOpenedPlace(),
+    }),
     { wrapper: ({ children }) => <ToastProvider clock={clock}>{children}</ToastProvider> },
   )
   const toast: ShowToast = (...call) => act(() => result.current.show(...call))
@@ -25,15 +37,16 @@ test('a burst leaves the newest five, besides those that are kept', () => {
 })
 
 test('a message leaves the last one its place until that can have been chosen', () => {
-  const { toast, wait } = mountToasts()
+  const { toast, dismiss, noteOpened, wait } = mountToasts()
   const from = (opens: string) => ({ opens, key: opens, onClick() {} })
   toast('Dot: Hi', 'info', from('dot'))
   toast('Dot: Are you there?', 'info', { ...from('dot'), key: 'more' })
   toast('Eve: Hi', 'info', from('eve'))
   expect(shown()).toEqual(['Dot: Hi'])
-  fireEvent.click(screen.getByText('Dot: Hi')) // and reads the other line there
+  noteOpened('dot')
   wait(2500)
-  expect(shown()).toEqual(['Eve: Hi'])
+  expect(shown()).toEqual(['Dot: Hi', 'Eve: Hi'])
+  act(() => dismiss(['dot']))
 
   toast('Fay: Hi', 'info', from('fay'))
   expect(shown()).toEqual(['Eve: Hi'])
