@@ -7,9 +7,8 @@ import { useSelected } from '../../ground/state/source.ts'
 import { Button } from '../../ground/ui/controls/index.ts'
 import { useToast } from '../../ground/ui/feedback/index.ts'
 import { Avatar, resolveAvatarGrad } from '../../ground/ui/identity/index.ts'
-import { Menu, MenuItem, type PopoverProps, usePopover } from '../../ground/ui/overlay/index.ts'
+import { Menu, MenuItem, type PopoverProps, usePopover, useStrayKeys } from '../../ground/ui/overlay/index.ts'
 import styles from './CallScreen.module.css'
-import { useStrayKeys } from './use-stray-keys.ts'
 import { useCallView } from './view.ts'
 
 const OTHER_LAYOUT = {

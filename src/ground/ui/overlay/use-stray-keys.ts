@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react'
-import { useOnce } from '../../ground/state/store.ts'
-import { refusingStrayKeys } from '../../ground/ui/overlay/index.ts'
+import { useOnce } from '../../state/store.ts'
+import { refusingStrayKeys } from './stray-keys.ts'
 
 /**
  * For a bar of buttons. Who has pressed one and writes on, though no field takes it, would press it again with each blank.
