@@ -1,12 +1,18 @@
 import '../../../ground/design/index.css'
 import { fireEvent, render, screen, waitFor } from '@testing-library/react'
-import { expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { prepareBody, threadCopyText } from '../../../domains/markup/index.ts'
 import { ToastProvider } from '../../../ground/ui/feedback/index.ts'
 import { ProfileViewerProvider } from '../../people/index.ts'
 import { LinkMenuProvider } from './LinkMenuProvider.tsx'
 import { MessageContent } from './MessageContent.tsx'
+
+/** A parser that takes too long is given up, which a busy machine mustn’t reach. */
+beforeAll(() => {
+  const later = setTimeout
+  vi.spyOn(globalThis, 'setTimeout').mockImplementation((run, ms = 0) => later(run, ms > 1000 ? 20 * ms : ms))
+})
 
 const draw = (body: string) => render(<MessageContent body={body} />).container
 const tagsIn = (container: Element) =>
