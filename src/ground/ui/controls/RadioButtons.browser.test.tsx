@@ -22,6 +22,9 @@ test('the arrow keys choose after Tab, and not after a click', async () => {
 
   await userEvent.click(screen.getByText('Going'))
   await userEvent.keyboard('{ArrowDown}')
+  for (const type of ['focusout', 'focusin'])
+    screen.getByText('Going').dispatchEvent(new FocusEvent(type, { bubbles: true }))
+  await userEvent.keyboard('{ArrowDown}') // back from another program
   expect(checked()).toBe('Going')
 
   await userEvent.keyboard('{Shift>}{Tab}{/Shift}{Tab}{ArrowDown}{ArrowRight}')
