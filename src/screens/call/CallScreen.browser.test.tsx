@@ -6,6 +6,7 @@ import '../../ground/design/index.css'
 import type { CallChat } from '../../domains/calls/index.ts'
 import { loadCallPrefs } from '../../ground/prefs/index.ts'
 import { ToastProvider } from '../../ground/ui/feedback/index.ts'
+import { setReservedKeybindVks } from '../../ground/ui/overlay/index.ts'
 import { CallScreen } from './CallScreen.tsx'
 import { playCall } from './test-call.ts'
 import { createCallView } from './view.ts'
@@ -147,6 +148,11 @@ test('who has closed the invitations and writes on opens them with no blank, but
   onTestFinished(() => clock.mockRestore())
   page.getByRole('region', { name: 'Call' }).element().focus()
   await userEvent.keyboard('{Tab} ')
+  await expect.element(menu).toBeVisible()
+
+  setReservedKeybindVks(['V'.charCodeAt(0)]) // the key to talk is no sentence
+  onTestFinished(() => setReservedKeybindVks([]))
+  await userEvent.keyboard('{Escape}v{Enter}')
   await expect.element(menu).toBeVisible()
 })
 

@@ -1,5 +1,6 @@
 import type { KeyboardEvent } from 'react'
 import { useOnce } from '../../state/store.ts'
+import { isReservedKeybindCode } from './reserved-keys.ts'
 import { refusingStrayKeys } from './stray-keys.ts'
 
 /**
@@ -11,7 +12,7 @@ export function useStrayKeys() {
   return {
     onKeyDown(event: KeyboardEvent<Element>) {
       const isInMenu = event.target instanceof Node && !event.currentTarget.contains(event.target)
-      if (!isInMenu) refuseStray(event)
+      if (!isInMenu && !isReservedKeybindCode(event.code)) refuseStray(event) // one talks with the key held
     },
     /** A Tab that leads here from elsewhere is only let go here. It ends what was written before. */
     onKeyUp(event: KeyboardEvent<Element>) {
