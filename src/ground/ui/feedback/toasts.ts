@@ -5,8 +5,6 @@ export interface ToastOptions {
   action?: { label: string; onClick(): void }
   /** Makes the text a button. */
   onClick?(): void
-  /** Names the place to which `onClick` leads. */
-  opens?: string
   /** Called for the close button only, which makes that button a second answer beside `action`. */
   onClose?(): void
   closeLabel?: string
@@ -24,7 +22,6 @@ export interface Toast extends ToastOptions {
   id: number
   text: string
   kind: ToastKind
-  shownAt: number
 }
 
 /** Oldest first. */
@@ -33,11 +30,7 @@ export type Toasts = readonly Toast[]
 const MAX_TOASTS = 5
 const KIND_DURATION = { info: 3500, success: 3500, warn: 7000, error: 0 } as const satisfies Record<ToastKind, number>
 
-/** Until it is gone, it still takes the press of whoever was on the way to it. */
-export const FADE_MS = 400
-
-export const durationOf = ({ duration, kind }: Toast): number =>
-  Math.min(duration ?? KIND_DURATION[kind], MAX_TIMER_MS - FADE_MS)
+export const durationOf = ({ duration, kind }: Toast): number => Math.min(duration ?? KIND_DURATION[kind], MAX_TIMER_MS)
 
 export const belongsToAccount = (toast: Toast): boolean =>
   toast.ofAccount ?? (durationOf(toast) <= 0 || Boolean(toast.action ?? toast.onClick ?? toast.onClose))
@@ -46,10 +39,8 @@ export const withoutToasts = (toasts: Toasts, goes: (toast: Toast) => boolean): 
   toasts.some(goes) ? toasts.filter((toast) => !goes(toast)) : toasts
 
 export function withToast(toasts: Toasts, added: Toast): Toasts {
-  const rival = added.key === undefined ? undefined : toasts.find(({ key }) => key === added.key)
-  const isFading = rival && durationOf(rival) > 0 && added.shownAt - rival.shownAt >= durationOf(rival)
-  if (rival && !isFading) return toasts
-  const all = [...toasts.filter((toast) => toast !== rival), added]
+  if (added.key !== undefined && toasts.some(({ key }) => key === added.key)) return toasts
+  const all = [...toasts, added]
   const evicted = all.filter(({ keep }) => !keep).slice(0, -MAX_TOASTS)
   return withoutToasts(all, (toast) => evicted.includes(toast))
 }
