@@ -10,7 +10,6 @@ import { LazyIsland } from '../ground/ui/panes/index.ts'
 import { CallScreen } from '../screens/call/index.ts'
 import { DmThreadHost, GroupThreadHost } from '../screens/chats/index.ts'
 import styles from './CallArea.module.css'
-import { BannerStrip } from './shell/BannerStrip.tsx'
 import { ControlBanner } from './shell/RemoteControl.tsx'
 import { useControlLabels } from './use-call-wiring.ts'
 import type { Root } from './use-root.ts'
@@ -24,12 +23,9 @@ export function CallArea({ root }: { root: Root }) {
   const minimized = !root.nav.showingCall
   return (
     <div className={classNames(styles.area, minimized && 'minimized')} inert={minimized}>
-      {/* It comes with the control of the other's screen, which must then stand still. */}
-      <BannerStrip growsAtOnce>{engine && !minimized && <ControlNotice root={root} engine={engine} />}</BannerStrip>
-      <BannerStrip>
-        {engine && <MediaNotice engine={engine} />}
-        <SignalingBanner status={connStatus} serverUrl={root.server.serverApi.value} />
-      </BannerStrip>
+      {engine && !minimized && <ControlNotice root={root} engine={engine} />}
+      {engine && <MediaNotice engine={engine} />}
+      <SignalingBanner status={connStatus} serverUrl={root.server.serverApi.value} />
       {engine && <Stage root={root} engine={engine} />}
     </div>
   )

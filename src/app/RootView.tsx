@@ -13,7 +13,6 @@ import { GatewayProvider } from './contexts.tsx'
 import { Home } from './Home.tsx'
 import { ProfileViewerHost } from './ProfileViewerHost.tsx'
 import { RootDialogs } from './RootDialogs.tsx'
-import { BannerStrip } from './shell/BannerStrip.tsx'
 import { ConnectionBanner } from './shell/ConnectionBanner.tsx'
 import { CrashReportBanner } from './shell/CrashReportBanner.tsx'
 import { UpdateBanners } from './shell/update/UpdateBanners.tsx'
@@ -58,7 +57,7 @@ function Banners({ root }: { root: Root }) {
   // The screen that demands an update says all of this itself.
   const optional = updateRequired === null
   return (
-    <BannerStrip>
+    <>
       {/* Whoever lets someone else drive sees it, and can stop it, also while the call is minimised. */}
       {callEngine && !nav.showingCall && <ControlNotice root={root} engine={callEngine} />}
       <ConnectionBanner signedIn={liveSelf !== null} />
@@ -74,7 +73,7 @@ function Banners({ root }: { root: Root }) {
       {!diagnostics.autoUpload && diagnostics.pending > 0 && !crashBannerDismissed && (
         <CrashReportBanner diagnostics={diagnostics} onDismiss={() => setCrashBannerDismissed(true)} />
       )}
-    </BannerStrip>
+    </>
   )
 }
 

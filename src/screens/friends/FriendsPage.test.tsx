@@ -1,6 +1,6 @@
-import { act, fireEvent, render, screen } from '@testing-library/react'
+import { act, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { ServerFrameOf } from '../../../shared/frames/index.ts'
 import { playDomains } from '../../app/test-domains.tsx'
 import { ADA } from '../../domains/dms/test-dms.ts'
@@ -74,21 +74,6 @@ test('nobody is shown as online once presence cannot be trusted', async () => {
   expect(screen.getByRole('tabpanel', { name: 'Online' }).textContent).toContain("Who's online is unavailable")
   await userEvent.click(screen.getByRole('tab', { name: 'All — 1' }))
   expect(screen.getByRole('tabpanel').innerHTML).not.toContain('Online')
-})
-
-test('a friend who goes offline while the mouse moves stays until it rests, but is not counted', () => {
-  vi.useFakeTimers()
-  onTestFinished(() => void vi.useRealTimers())
-  const { list } = friendsPage()
-  const bea = { ...ADA, userId: 'bea', displayName: 'Bea' }
-  list({ friends: [ADA, bea] })
-  const shown = () => screen.getAllByRole('listitem').map(({ textContent }) => textContent)
-  fireEvent.pointerMove(document.body)
-  list({ friends: [{ ...ADA, status: 'offline' }, bea] })
-  expect(shown()).toEqual([expect.stringMatching(/Ada.*Offline/), expect.stringMatching(/Bea.*Online/)])
-  expect(screen.queryByRole('tab', { name: 'Online — 1' })).not.toBeNull()
-  act(() => vi.advanceTimersByTime(1000))
-  expect(shown()).toEqual([expect.stringMatching(/Bea/)])
 })
 
 test('a row opens its conversation, but its buttons and its menu do not', async () => {

@@ -6,7 +6,7 @@ import { MAX_GROUP_NAME_LEN } from '../../../shared/limits.ts'
 import { Button, classNames, Field } from '../../ground/ui/controls/index.ts'
 import { Avatar, resolveAvatarGrad } from '../../ground/ui/identity/index.ts'
 import { Modal } from '../../ground/ui/overlay/index.ts'
-import { StillList } from '../../ground/ui/rows/index.ts'
+import { LongList } from '../../ground/ui/rows/index.ts'
 import styles from './MemberPicker.module.css'
 
 const NAME_LABEL = 'Group name (optional)'
@@ -57,7 +57,7 @@ export function MemberPicker(props: MemberPickerProps) {
         {friends.length === 0 ? (
           <p className={styles.nobody}>No friends to add.</p>
         ) : (
-          <StillList label="Friends" className={styles.friends} rows={friends} keyOf={idOf}>
+          <LongList label="Friends" className={styles.friends} rows={friends} keyOf={idOf}>
             {(friend) => (
               <FriendToggle
                 friend={friend}
@@ -66,7 +66,7 @@ export function MemberPicker(props: MemberPickerProps) {
                 onToggle={() => toggle(friend.userId)}
               />
             )}
-          </StillList>
+          </LongList>
         )}
       </form>
       <footer>

@@ -6,7 +6,7 @@ interface Drawing<Row> {
   children(row: Row): ReactNode
 }
 
-export interface LongListProps<Row> extends RowsOfList<Row>, Drawing<Row> {
+interface LongListProps<Row> extends RowsOfList<Row>, Drawing<Row> {
   label?: string
   className?: string
 }

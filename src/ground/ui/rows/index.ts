@@ -6,6 +6,4 @@ export { SettingsActions, SettingsChip, SettingsNote, SettingsRetry } from './Se
 export { SettingsNestedRow, SettingsRow, SettingsSection } from './SettingsRow.tsx'
 export { type SaveInterrupt, type SaveMessage, SettingsSaveBar } from './SettingsSaveBar.tsx'
 export { SettingsTriState, type TriState } from './SettingsTriState.tsx'
-export { StillList } from './StillList.tsx'
 export { useRowsInView } from './use-rows-in-view.ts'
-export { GAP, useMovingHand, useStillRows } from './use-still-rows.ts'

@@ -16,7 +16,7 @@ import { WAITS_OFFLINE } from '../../../ground/gateway/use-waiting-for-connectio
 import type { ByKey } from '../../../ground/state/records.ts'
 import { Button } from '../../../ground/ui/controls/index.ts'
 import { Avatar, resolveAvatarGrad } from '../../../ground/ui/identity/index.ts'
-import { SettingsListItem, SettingsNote, StillList } from '../../../ground/ui/rows/index.ts'
+import { LongList, SettingsListItem, SettingsNote } from '../../../ground/ui/rows/index.ts'
 import styles from './CommunityInvitesSection.module.css'
 import { linkOf, newestUsableLink, PREPARING } from './links.ts'
 
@@ -43,7 +43,7 @@ export function FriendInvites({ links, preparing }: { links: readonly CommunityI
   const blocked = newestUsableLink(links, Date.now()) ? undefined : whyNoLink
 
   return (
-    <StillList label="Friends to invite" className={styles.friends} rows={friends} keyOf={idOf}>
+    <LongList label="Friends to invite" className={styles.friends} rows={friends} keyOf={idOf}>
       {({ userId, displayName, avatarUrl, avatarAccent }) => (
         <SettingsListItem
           as="div"
@@ -68,7 +68,7 @@ export function FriendInvites({ links, preparing }: { links: readonly CommunityI
           }
         />
       )}
-    </StillList>
+    </LongList>
   )
 }
 

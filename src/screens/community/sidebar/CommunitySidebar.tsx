@@ -44,7 +44,7 @@ export function CommunitySidebar(props: SidebarProps) {
   const voice = useMemo(() => channelsOfKind(community.channels, 'voice'), [community.channels])
 
   const viewable = text.map(({ id }) => id).filter((id) => hasPerm(resolveMask(community.myPerms, id), PERM.VIEW))
-  useChatCycle(viewable, (id) => id === selectedChannelId, onSelectChannel)
+  useChatCycle(viewable, viewable.indexOf(selectedChannelId ?? ''), onSelectChannel)
   useHoldColumnCall(currentVoiceChannelId !== null)
 
   function onCreate(kind: ChannelKind, name: string) {

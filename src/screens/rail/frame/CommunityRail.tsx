@@ -1,5 +1,5 @@
 import MessageCircle from 'lucide-react/icons/message-circle'
-import { memo, useRef } from 'react'
+import { memo } from 'react'
 import { isolate } from '../../../../shared/bidi.ts'
 import { useConversationsApi } from '../../../domains/conversations/index.ts'
 import { useDmsApi } from '../../../domains/dms/index.ts'
@@ -9,7 +9,6 @@ import { pick } from '../../../ground/state/source.ts'
 import { classNames } from '../../../ground/ui/controls/index.ts'
 import { Avatar, resolveAvatarGrad, UnreadBadge, unreadSpoken } from '../../../ground/ui/identity/index.ts'
 import { useSidebarCollapsed } from '../../../ground/ui/panes/index.ts'
-import { useMovingHand, useStillRows } from '../../../ground/ui/rows/index.ts'
 import { AddCommunity } from './AddCommunity.tsx'
 import { Communities } from './Communities.tsx'
 import styles from './CommunityRail.module.css'
@@ -33,14 +32,12 @@ export const CommunityRail = memo(function CommunityRail(props: CommunityRailPro
   const atHome = !selectedCommunityId
   const collapsed = useSidebarCollapsed()
   const listHidden = collapsed || !atHome
-  const showsWriters = useRef(listHidden)
-  if (!useMovingHand() || listHidden) showsWriters.current = listHidden // or the next click would hit a community
   return (
     <nav className={styles.rail} aria-label="Communities and unread direct messages">
       <SidebarToggle />
       <Home current={atHome} showsUnread={listHidden} onClick={props.onShowDmHome} />
       <hr />
-      {showsWriters.current && <UnreadDms onSelect={props.onSelectDm} />}
+      {listHidden && <UnreadDms onSelect={props.onSelectDm} />}
       <Communities selectedId={selectedCommunityId} sidebarShown={!collapsed} onSelect={props.onSelectCommunity} />
       <AddCommunity onCreate={onNewCommunity} onJoin={onJoinByCode} />
     </nav>
@@ -73,34 +70,28 @@ function UnreadDms({ onSelect }: { onSelect(userId: string): void }) {
   const threads = useDmsApi(pick('dms', 'unread', 'mentionUnread'))
   const writers = useFriendsApi(({ friends }) => friends.filter(({ userId }) => threads.unread[userId]))
   const conversations = useConversationsApi((api) => api.conversationList)
-  const rows = unreadDmStack(writers, threads, conversations)
-  // Who was read goes once the hand rests: it may be on its way to the next one.
-  const stack = useStillRows({ rows, among: rows, keyOf: ({ friend }) => friend.userId })
+  const stack = unreadDmStack(writers, threads, conversations)
   if (stack.length === 0) return null
 
   return (
     <>
-      {stack.map((row) => {
-        const { userId, displayName, avatarUrl, avatarAccent } = row.friend
-        const news = rows.includes(row) && unreadSpoken(row)
-        return (
-          <div key={userId} className={styles.place}>
-            <LabelledIcon
-              flyout={news ? `${isolate(displayName)} — ${news}` : displayName}
-              aria-label={news ? `${displayName}, ${news}` : displayName}
-              onClick={() => onSelect(userId)}
-            >
-              <Avatar
-                name={displayName}
-                size={48}
-                avatarUrl={avatarUrl}
-                accent={resolveAvatarGrad(avatarAccent, userId)}
-              />
-              {news && <UnreadBadge {...row} ariaHidden />}
-            </LabelledIcon>
-          </div>
-        )
-      })}
+      {stack.map(({ friend: { userId, displayName, avatarUrl, avatarAccent }, ...tally }) => (
+        <div key={userId} className={styles.place}>
+          <LabelledIcon
+            flyout={`${isolate(displayName)} — ${unreadSpoken(tally)}`}
+            aria-label={`${displayName}, ${unreadSpoken(tally)}`}
+            onClick={() => onSelect(userId)}
+          >
+            <Avatar
+              name={displayName}
+              size={48}
+              avatarUrl={avatarUrl}
+              accent={resolveAvatarGrad(avatarAccent, userId)}
+            />
+            <UnreadBadge {...tally} ariaHidden />
+          </LabelledIcon>
+        </div>
+      ))}
       <hr />
     </>
   )

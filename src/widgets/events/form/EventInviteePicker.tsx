@@ -6,7 +6,6 @@ import type { Person } from '../../../domains/communities/index.ts'
 import { classNames, Field, REPEATABLE, StatusLine } from '../../../ground/ui/controls/index.ts'
 import { Avatar, resolveAvatarGrad } from '../../../ground/ui/identity/index.ts'
 import { isComposing } from '../../../ground/ui/overlay/index.ts'
-import { useStillRows } from '../../../ground/ui/rows/index.ts'
 import styles from './EventInviteePicker.module.css'
 import { Note, Tick } from './parts.tsx'
 
@@ -95,11 +94,10 @@ function Rows({
   isFull,
   onToggle,
 }: PickerProps & { matches: Person[]; isFull: boolean }) {
-  const rows = useStillRows({ rows: matches, keyOf: ({ userId }) => userId })
   if (loading) return <Note>Loading members…</Note>
   if (members.length === 0) return <Note>Nobody else is in this community yet.</Note>
   if (matches.length === 0) return <Note>No members match.</Note>
-  return rows.map(({ userId, displayName, avatarAccent, avatarUrl }) => (
+  return matches.map(({ userId, displayName, avatarAccent, avatarUrl }) => (
     <Tick
       key={userId}
       checked={selected.has(userId)}

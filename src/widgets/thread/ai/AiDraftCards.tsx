@@ -1,10 +1,9 @@
 import { type ReactNode, useMemo } from 'react'
 import { isolate } from '../../../../shared/bidi.ts'
-import type { AiDraftRecord, AiDraftTarget } from '../../../../shared/frames/index.ts'
+import type { AiDraftTarget } from '../../../../shared/frames/index.ts'
 import { aiDraftLine, aiDraftsFor, useAiApi, useAiDraftOutcomes } from '../../../domains/ai/index.ts'
 import { useConnectionApi } from '../../../ground/gateway/connection-context.ts'
 import { classNames } from '../../../ground/ui/controls/index.ts'
-import { useStillRows } from '../../../ground/ui/rows/index.ts'
 import styles from './AiCard.module.css'
 import { AiCard } from './AiCard.tsx'
 import { DraftButtons, type Drafts, useDraftAnswers } from './DraftButtons.tsx'
@@ -14,16 +13,11 @@ const aiDraftTitle = (tokenName: string) => `Your AI (${isolate(tokenName)}) wro
 const composerNear = ({ parentElement: parent }: HTMLElement): HTMLElement | null =>
   parent && (parent.querySelector<HTMLElement>('.composer-editable') ?? composerNear(parent))
 
-const idOf = ({ id }: AiDraftRecord) => id
-
 function AiDraftCards(props: Drafts) {
   const { listRef, answers } = useDraftAnswers(props, composerNear)
-  // What was answered leaves its place empty until the hand rests: it may be on its way to the next one.
-  const shown = useStillRows({ rows: props.drafts, among: props.drafts, keyOf: idOf })
   return (
     <div ref={listRef}>
-      {shown.map((draft) => {
-        const { id, tokenName, body } = draft
+      {props.drafts.map(({ id, tokenName, body }) => {
         const { text, refused } = aiDraftLine(props.results, id)
         const line = (
           <p role="status" className={classNames(styles.line, refused && styles.refused)}>
@@ -34,7 +28,6 @@ function AiDraftCards(props: Drafts) {
           <AiCard
             key={id}
             title={aiDraftTitle(tokenName)}
-            isGap={!props.drafts.includes(draft)}
             aside={line}
             answers={<DraftButtons draftId={id} {...answers} />}
           >

@@ -11,7 +11,6 @@ import { useRead } from '../../../ground/gateway/reask.ts'
 import { useWaitingForConnection } from '../../../ground/gateway/use-waiting-for-connection.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import { IconButton } from '../../../ground/ui/controls/index.ts'
-import { StillList } from '../../../ground/ui/rows/index.ts'
 import {
   authorLabel,
   MessageContent,
@@ -37,8 +36,6 @@ interface PinnedPanelProps extends PinActions {
   onRequest(): void
 }
 
-const idOf = ({ id }: ChatMessage) => id
-
 export function PinnedPanel({ messages, onRequest, ...actions }: PinnedPanelProps) {
   const blockedIds = useBlockedIds()
   const waiting = useWaitingForConnection()
@@ -55,11 +52,9 @@ export function PinnedPanel({ messages, onRequest, ...actions }: PinnedPanelProp
     <PanelBody ref={bodyRef}>
       {!messages && <PanelNote>{waiting ? WAITING_FOR_CONNECTION : 'Loading…'}</PanelNote>}
       {messages?.length === 0 && <PanelNote>No pinned messages yet.</PanelNote>}
-      {messages && messages.length > 0 && (
-        <StillList rows={messages} keyOf={idOf}>
-          {(m) => <PinnedRow {...actions} m={m} blocked={blockedIds.has(m.fromUserId)} onUnpin={onUnpin} />}
-        </StillList>
-      )}
+      {messages?.map((m) => (
+        <PinnedRow key={m.id} {...actions} m={m} blocked={blockedIds.has(m.fromUserId)} onUnpin={onUnpin} />
+      ))}
     </PanelBody>
   )
 }

@@ -1,7 +1,7 @@
 import Sparkles from 'lucide-react/icons/sparkles'
 import { isolate } from '../../../../../shared/bidi.ts'
 import { aiDraftLine } from '../../../../domains/ai/index.ts'
-import { SettingsListItem, SettingsSection, StillList } from '../../../../ground/ui/rows/index.ts'
+import { SettingsList, SettingsListItem, SettingsSection } from '../../../../ground/ui/rows/index.ts'
 import { DraftButtons } from '../../../../widgets/thread/index.ts'
 import type { AiSettingsModel } from '../../ai-models.ts'
 import styles from './ai.module.css'
@@ -9,19 +9,17 @@ import styles from './ai.module.css'
 const HINT =
   'An AI whose token asks you first leaves its messages here and in the conversation they’re for. Nothing goes out until you tap Send.'
 
-const idOf = ({ draft }: AiSettingsModel['drafts'][number]) => draft.id
-
 export function DraftsSection({ settings }: { settings: AiSettingsModel }) {
   const { drafts, draftResults: results, sendDraft: onSend, discardDraft: onDiscard } = settings
   return (
     <SettingsSection title="Waiting for you" hint={HINT}>
       <div className={styles.drafts}>
-        <StillList className="settings-list" label="Drafts to approve" rows={drafts} keyOf={idOf}>
-          {({ draft: { id, tokenName, body }, where }) => {
+        <SettingsList label="Drafts to approve">
+          {drafts.map(({ draft: { id, tokenName, body }, where }) => {
             const { text, refused } = aiDraftLine(results, id)
             return (
               <SettingsListItem
-                as="div"
+                key={id}
                 lead={<Sparkles className="icon" aria-hidden />}
                 title={`${isolate(tokenName)} → ${isolate(where)}`}
                 actions={<DraftButtons draftId={id} {...{ onSend, onDiscard }} />}
@@ -34,8 +32,8 @@ export function DraftsSection({ settings }: { settings: AiSettingsModel }) {
                 </p>
               </SettingsListItem>
             )
-          }}
-        </StillList>
+          })}
+        </SettingsList>
       </div>
     </SettingsSection>
   )
