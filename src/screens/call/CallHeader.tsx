@@ -7,7 +7,7 @@ import { useSelected } from '../../ground/state/source.ts'
 import { Button } from '../../ground/ui/controls/index.ts'
 import { useToast } from '../../ground/ui/feedback/index.ts'
 import { Avatar, resolveAvatarGrad } from '../../ground/ui/identity/index.ts'
-import { Menu, MenuItem, type PopoverProps, usePopover, useStrayKeys } from '../../ground/ui/overlay/index.ts'
+import { Menu, MenuItem, type PopoverProps, usePopover } from '../../ground/ui/overlay/index.ts'
 import styles from './CallScreen.module.css'
 import { useCallView } from './view.ts'
 
@@ -22,7 +22,7 @@ export const CallHeader = memo(function CallHeader({ text }: { text: string }) {
   const count = useSelected(engine.room.state, ({ participants }) => participants.size + 1)
   const invites = usePopover('menu')
   return (
-    <header className={styles.header} {...useStrayKeys()}>
+    <header className={styles.header}>
       <h2>
         <span role="status" className="cut">
           {text}

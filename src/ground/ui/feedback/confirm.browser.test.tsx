@@ -1,6 +1,4 @@
 import { expect, test } from 'vitest'
-import { userEvent } from 'vitest/browser'
-import { KEYS_UNREAD_MS } from '../overlay/index.ts'
 import { DialogButton, drawPage, expectOpen, focusAfter, focusedName, press } from '../overlay/test-page.tsx'
 import { ConfirmProvider, useConfirm } from './index.ts'
 
@@ -31,19 +29,4 @@ test('questions asked from a dialog keep the keys to themselves, and the last gi
   await expectOpen('Settings', 'Really?')
   expect(focusedName()).toBe('Cancel')
   expect(await focusAfter('{Escape}', '{Escape}')).toEqual(['Remove', 'Open Settings'])
-})
-
-test('a sentence that was begun before the question doesn’t answer it', async () => {
-  await drawPage(
-    <ConfirmProvider>
-      <Remove />
-    </ConfirmProvider>,
-  )
-  await press('Remove')
-  await expectOpen('Sure?')
-  await userEvent.keyboard('so she is gone{Enter}')
-  await expectOpen('Sure?')
-  await new Promise((done) => setTimeout(done, KEYS_UNREAD_MS))
-  await userEvent.keyboard('{Tab}{Enter}')
-  await expectOpen('Really?')
 })

@@ -52,8 +52,6 @@ export {
   noteReplacedPlace,
 } from './replaced-place.ts'
 export { isReservedKeybindCode, setReservedKeybindVks } from './reserved-keys.ts'
-export { KEYS_UNREAD_MS, refusingStrayKeys } from './stray-keys.ts'
 export { contextPoint, OPEN_POPOVER_TRIGGER, popoverTriggerAria, useContextMenu, usePopover } from './triggers.ts'
 export { startsWords, useTypeToFocus } from './type-to-focus.ts'
-export { useStrayKeys } from './use-stray-keys.ts'
 export { Viewer } from './Viewer.tsx'
