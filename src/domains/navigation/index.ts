@@ -1,4 +1,3 @@
-export { placeTag } from './places.ts'
 export * from './thread-places.ts'
 export { useActivityBumps } from './use-activity-bumps.ts'
 export { type CallForeground, type Navigations, useCallForeground } from './use-call-foreground.ts'

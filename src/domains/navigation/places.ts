@@ -4,7 +4,6 @@ import { unreachable } from '../../../shared/unreachable.ts'
 import { derived, type Source } from '../../ground/state/source.ts'
 import type { CommunitiesApi } from '../communities/index.ts'
 import type { GroupsApi } from '../groups/index.ts'
-import { channelTag, type NotificationTag } from '../notifications/index.ts'
 import { SECRET_CHAT } from '../secret/index.ts'
 
 /** What the home screen shows. "sdm" is a secret conversation, "community" a community with no channel open. */
@@ -35,10 +34,6 @@ export function placeRef(place: NavPlace): string | null {
   if (place.kind === 'channel') return `chan:${place.channelId}`
   return 'id' in place ? `${place.kind}:${place.id}` : null
 }
-
-/** What the notifications of its messages open. */
-export const placeTag = (place: Place): NotificationTag | null =>
-  place.kind === 'channel' ? channelTag(place.communityId, place.channelId) : placeRef(place)
 
 /** The records that places name. */
 export interface World extends Pick<GroupsApi, 'groups'>, Pick<CommunitiesApi, 'communities'> {

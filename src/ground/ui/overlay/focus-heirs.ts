@@ -3,7 +3,6 @@ import { followCarets } from './carets.ts'
 import { canTakeFocusBack, focusIfDropped, isFocusDropped, tabStops } from './focus.ts'
 import { isTextField } from './keys.ts'
 import { followInput, wasPressed } from './last-input.ts'
-import { guardReplacedPlaces } from './replaced-place.ts'
 import { tellResults } from './results.ts'
 
 const KEEPER_ATTR = 'data-focus-keeper'
@@ -94,7 +93,6 @@ function watchView() {
 }
 
 export function handOnFocus(): void {
-  guardReplacedPlaces()
   followInput()
   followCarets()
   const tellResult = tellResults()

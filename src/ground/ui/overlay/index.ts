@@ -43,14 +43,6 @@ export { MenuConfirm } from './MenuConfirm.tsx'
 export { Modal, type ModalProps } from './Modal.tsx'
 export { closeAllPopovers, closePopoversBehind } from './open-popovers.ts'
 export { Popover, type PopoverProps } from './Popover.tsx'
-export {
-  expectReplacedPlace,
-  isPlaceUnseen,
-  noteChosenPlace,
-  noteLatePlace,
-  notePlaceToCome,
-  noteReplacedPlace,
-} from './replaced-place.ts'
 export { isReservedKeybindCode, setReservedKeybindVks } from './reserved-keys.ts'
 export { contextPoint, OPEN_POPOVER_TRIGGER, popoverTriggerAria, useContextMenu, usePopover } from './triggers.ts'
 export { startsWords, useTypeToFocus } from './type-to-focus.ts'

@@ -9,7 +9,6 @@ import { useChannelPerms, useCommunitiesApi } from '../../../domains/communities
 import { useCalendarWaiting } from '../../../domains/time/index.ts'
 import { IconButton } from '../../../ground/ui/controls/index.ts'
 import { UnreadBadge } from '../../../ground/ui/identity/index.ts'
-import { notePlaceToCome } from '../../../ground/ui/overlay/index.ts'
 import { useChatCycle, useHoldColumnCall } from '../../rail/index.ts'
 import { ChannelRow, VoiceChannelRow } from './ChannelRows.tsx'
 import { ChannelSection } from './ChannelSection.tsx'
@@ -47,10 +46,7 @@ export function CommunitySidebar(props: SidebarProps) {
   useChatCycle(viewable, viewable.indexOf(selectedChannelId ?? ''), onSelectChannel)
   useHoldColumnCall(currentVoiceChannelId !== null)
 
-  function onCreate(kind: ChannelKind, name: string) {
-    createChannel(community.id, kind, name)
-    if (kind === 'text') notePlaceToCome() // it only shows up in the list, but its first message may follow at once
-  }
+  const onCreate = (kind: ChannelKind, name: string) => createChannel(community.id, kind, name)
   const section = { canManage: canManageChannels, creating, onCreating, onCreate }
   const row = (channel: ChannelRecord) => ({
     channel,

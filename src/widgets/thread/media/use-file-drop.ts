@@ -1,5 +1,4 @@
 import { type DragEvent, useState } from 'react'
-import { isPlaceUnseen } from '../../../ground/ui/overlay/index.ts'
 
 /** Files dragged over a thread. The depth counts enters and leaves, which also come from every child. */
 export function useFileDrop(accept: boolean, onFiles: (files: readonly File[]) => void) {
@@ -23,7 +22,7 @@ export function useFileDrop(accept: boolean, onFiles: (files: readonly File[]) =
       event.preventDefault()
       setDepth(0)
       const files = [...event.dataTransfer.files]
-      if (accept && files.length > 0 && !isPlaceUnseen()) onFiles(files)
+      if (accept && files.length > 0) onFiles(files)
     },
   }
   return { dragging, dragHandlers }
