@@ -7,7 +7,7 @@ import { installCrashReporter } from './domains/diagnostics/index.ts'
 import { followSleep } from './ground/state/sleep.ts'
 import { guardPresses, keepNumbersFromWheel, takeShortDragsForClicks } from './ground/ui/controls/index.ts'
 import { ConfirmProvider, ToastProvider } from './ground/ui/feedback/index.ts'
-import { handOnFocus, noteMissedClick } from './ground/ui/overlay/index.ts'
+import { handOnFocus } from './ground/ui/overlay/index.ts'
 import { ErrorBoundary } from './ground/ui/panes/index.ts'
 import { AppContextMenuProvider } from './widgets/context-menu/index.ts'
 import { ForwardProvider } from './widgets/forwarding/index.ts'
@@ -16,7 +16,7 @@ import { LinkMenuProvider } from './widgets/messages/index.ts'
 installCrashReporter()
 applyStoredAppearance()
 followSleep()
-guardPresses(noteMissedClick)
+guardPresses()
 keepNumbersFromWheel()
 takeShortDragsForClicks()
 handOnFocus()

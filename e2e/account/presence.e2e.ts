@@ -6,7 +6,6 @@ import {
   friendRow,
   newFriendOf,
   openStatusEditor,
-  pressOnceRead,
   sharedService,
 } from '../support/index.ts'
 
@@ -71,7 +70,7 @@ test('a timed Busy outlives a restart, and picking Busy again keeps its end', as
   const { mirel, choice, ilvoSees, barReads, pick } = await mirelAndIlvo()
   await pick('Busy')
   await expect(choice('Never')).toBeChecked()
-  await pressOnceRead(choice('1 hr'))
+  await choice('1 hr').click()
   await ilvoSees('Busy')
 
   await mirel.restart()

@@ -20,9 +20,6 @@ export const rememberBox = (page: Page) => page.getByRole('checkbox', { name: 'K
 
 /** Sends the sign-in form, whatever comes of it. */
 export async function submitSignIn(page: Page, { email, password }: Credentials) {
-  await page.mouse.move(0, 0) // its field may just have slid under the pointer, where it would take no click yet
-  // Only a click shows that someone who was writing as their session ended means this field.
-  await emailField(page).click()
   await emailField(page).fill(email)
   await passwordField(page).fill(password)
   await passwordField(page).press('Enter')

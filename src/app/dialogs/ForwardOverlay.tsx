@@ -1,13 +1,13 @@
 import { useEffect, useRef, useState } from 'react'
 import { useMediaClient } from '../../domains/media/index.ts'
 import { useConnectionApi } from '../../ground/gateway/connection-context.ts'
+import { lazyScreen } from '../../ground/state/lazy-screen.tsx'
 import { useEndWithAccount } from '../../ground/state/private-memory.ts'
-import { lazyDialog } from '../../ground/ui/overlay/index.ts'
 import { LazyIsland } from '../../ground/ui/panes/index.ts'
 import { useForwardTarget } from '../../widgets/forwarding/index.ts'
 import { ForwardVerdict, type PostedForward } from './ForwardVerdict.tsx'
 
-const OpenForward = lazyDialog(() => import('./OpenForward.tsx').then((m) => m.OpenForward))
+const OpenForward = lazyScreen(() => import('./OpenForward.tsx').then((m) => m.OpenForward))
 
 /** Tells the messages whether they can be forwarded, draws the dialog while one is held, and follows what it posts. */
 export function ForwardOverlay({ selfId }: { selfId: string }) {

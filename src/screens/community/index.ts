@@ -1,5 +1,4 @@
 import { lazyScreen } from '../../ground/state/lazy-screen.tsx'
-import { lazyDialog } from '../../ground/ui/overlay/index.ts'
 
 export const CommunitySidebarHost = lazyScreen(() =>
   import('./sidebar/CommunitySidebarHost.tsx').then((m) => m.CommunitySidebarHost),
@@ -9,12 +8,12 @@ export const CommunityMainHost = lazyScreen(() =>
   import('./channel/CommunityMainHost.tsx').then((m) => m.CommunityMainHost),
 )
 
-export const CreateCommunityModal = lazyDialog(() =>
+export const CreateCommunityModal = lazyScreen(() =>
   import('./dialogs/create/CreateCommunityModal.tsx').then((m) => m.CreateCommunityModal),
 )
 
-export const JoinCommunityModal = lazyDialog(() =>
+export const JoinCommunityModal = lazyScreen(() =>
   import('./dialogs/join/JoinCommunityModal.tsx').then((m) => m.JoinCommunityModal),
 )
 
-export const AddBotModal = lazyDialog(() => import('./dialogs/add-bot/AddBotModal.tsx').then((m) => m.AddBotModal))
+export const AddBotModal = lazyScreen(() => import('./dialogs/add-bot/AddBotModal.tsx').then((m) => m.AddBotModal))

@@ -2,14 +2,12 @@ import type { LucideIcon } from 'lucide-react'
 import LoaderCircle from 'lucide-react/icons/loader-circle'
 import Search from 'lucide-react/icons/search'
 import SearchX from 'lucide-react/icons/search-x'
-import { type SyntheticEvent, useLayoutEffect, useRef } from 'react'
-import type { SearchHit } from '../../../shared/frames/index.ts'
+import type { SyntheticEvent } from 'react'
 import { MAX_SEARCH_QUERY_LEN } from '../../../shared/limits.ts'
 import { useSearchApi } from '../../domains/search/index.ts'
 import { useCoversConversation } from '../../ground/state/covered.ts'
-import { useStable } from '../../ground/state/latest.ts'
 import { pick } from '../../ground/state/source.ts'
-import { classNames, Field, REACTION_MS, StatusLine } from '../../ground/ui/controls/index.ts'
+import { classNames, Field, StatusLine } from '../../ground/ui/controls/index.ts'
 import { Modal } from '../../ground/ui/overlay/index.ts'
 import styles from './GlobalSearchPanel.module.css'
 import { HitList, type OnOpenHit } from './HitList.tsx'
@@ -29,7 +27,6 @@ export function GlobalSearchPanel({ selfId, onOpen, onClose }: GlobalSearchPanel
   const { text, setText, term, tooShort, searchNow } = useSearchBox()
   useCoversConversation()
   const hits = status === 'done' && !tooShort ? results : null
-  const openSeen = useSeenHits(hits, onOpen)
   const doneNote = hits && searchDoneNote(hits.length, truncated, term)
 
   const submit = (event: SyntheticEvent) => {
@@ -60,25 +57,10 @@ export function GlobalSearchPanel({ selfId, onOpen, onClose }: GlobalSearchPanel
         {status === 'searching' && <Hint icon={LoaderCircle} text={SEARCHING} turning />}
         {status === 'unreachable' && <p className="note warn">{UNREACHABLE_ADVICE}</p>}
         {doneNote && (hits.length > 0 ? <p className="note">{doneNote}</p> : <Hint icon={SearchX} text={doneNote} />)}
-        {hits && <HitList hits={hits} term={term} selfId={selfId} onOpen={openSeen} />}
+        {hits && <HitList hits={hits} term={term} selfId={selfId} onOpen={onOpen} />}
       </div>
     </Modal>
   )
-}
-
-/** A press that follows at once was meant for one of the hits that were there before. */
-function useSeenHits(hits: readonly SearchHit[] | null, onOpen: OnOpenHit): OnOpenHit {
-  const shown = useRef('')
-  const replacedAt = useRef(Number.NEGATIVE_INFINITY)
-  useLayoutEffect(() => {
-    if (!hits) return
-    const ids = hits.map(({ messageId }) => messageId).join()
-    if (shown.current && shown.current !== ids) replacedAt.current = performance.now()
-    shown.current = ids
-  }, [hits])
-  return useStable((...hit) => {
-    if (performance.now() - replacedAt.current > REACTION_MS) onOpen(...hit)
-  })
 }
 
 const Hint = ({ icon: Icon, text, turning }: { icon: LucideIcon; text: string; turning?: boolean }) => (

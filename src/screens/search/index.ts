@@ -1,3 +1,3 @@
-import { lazyDialog } from '../../ground/ui/overlay/index.ts'
+import { lazyScreen } from '../../ground/state/lazy-screen.tsx'
 
-export const GlobalSearchPanel = lazyDialog(() => import('./GlobalSearchPanel.tsx').then((m) => m.GlobalSearchPanel))
+export const GlobalSearchPanel = lazyScreen(() => import('./GlobalSearchPanel.tsx').then((m) => m.GlobalSearchPanel))

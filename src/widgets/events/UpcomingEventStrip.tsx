@@ -1,5 +1,4 @@
 import CalendarClock from 'lucide-react/icons/calendar-clock'
-import { useLayoutEffect } from 'react'
 import { relativeRemaining, relativeUntil } from '../../../shared/days.ts'
 import type { CommunityEvent } from '../../../shared/frames/index.ts'
 import {
@@ -12,7 +11,6 @@ import {
 } from '../../domains/calendar/index.ts'
 import { useChannelPerms } from '../../domains/communities/index.ts'
 import { useNowTick } from '../../ground/state/now-tick.ts'
-import { takeNoClickYet } from '../../ground/ui/controls/index.ts'
 import { eventCallState, InCallStatus, JoinButton } from './EventCallControl.tsx'
 import styles from './UpcomingEventStrip.module.css'
 
@@ -46,11 +44,6 @@ export function UpcomingEventStrip({ communityId, selfId, activeEventCall }: Str
   const event = useEventsApi((api) =>
     eventToShow(api.communityEvents[communityId] ?? [], selfId, activeEventCall?.eventId, now),
   )
-  const id = event?.id
-  // Another meeting may have taken the place of the one that the hand is on its way to.
-  useLayoutEffect(() => {
-    if (id) takeNoClickYet(`.${styles.strip}`)
-  }, [id])
   if (!event) return null
   return (
     <section key={event.id} className={styles.strip} aria-label="Upcoming event">

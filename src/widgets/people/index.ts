@@ -1,4 +1,4 @@
-import { lazyDialog } from '../../ground/ui/overlay/index.ts'
+import { lazyScreen } from '../../ground/state/lazy-screen.tsx'
 
 export { AccountBar } from './account/AccountBar.tsx'
 export { BotChip } from './BotChip.tsx'
@@ -21,6 +21,6 @@ export { CUSTOM_STATUS_PLACEMENT } from './status/durations.ts'
 export { openStatusEditor, registerStatusEditor } from './status/editor-slot.ts'
 export { useFriendActions } from './use-friend-actions.ts'
 
-export const CustomStatusModal = lazyDialog(() =>
+export const CustomStatusModal = lazyScreen(() =>
   import('./status/CustomStatusModal.tsx').then((m) => m.CustomStatusModal),
 )

@@ -2,7 +2,6 @@
 import { createContext, useContext } from 'react'
 import type { FriendRecord } from '../../../shared/frames/index.ts'
 import { lazyScreen } from '../../ground/state/lazy-screen.tsx'
-import { lazyDialog } from '../../ground/ui/overlay/index.ts'
 
 /** A person as far as the screen that opens the card knows them. */
 export interface ProfileTarget extends Partial<FriendRecord> {
@@ -27,4 +26,4 @@ export const ProfileViewerProvider = ProfileViewerContext.Provider
 export const useProfileViewer = (): ProfileViewer => useContext(ProfileViewerContext)
 
 export const ProfileCard = lazyScreen(() => import('./profile/ProfileCard.tsx').then((m) => m.ProfileCard))
-export const ReportModal = lazyDialog(() => import('./ReportModal.tsx').then((m) => m.ReportModal))
+export const ReportModal = lazyScreen(() => import('./ReportModal.tsx').then((m) => m.ReportModal))

@@ -1,4 +1,4 @@
-import { type FocusEvent, type KeyboardEvent, type MouseEvent, useRef } from 'react'
+import type { KeyboardEvent } from 'react'
 import { classNames } from './class-names.ts'
 import { hasCommandModifier, nextRadioIndex } from './radio-keys.ts'
 import type { SegmentedOption } from './Segmented.tsx'
@@ -14,36 +14,13 @@ interface RadioButtonsProps<Value> {
   onPick(value: Value): void
 }
 
-function useReachedByKey() {
-  const isReachedByKey = useRef(false)
-  const isWindowLeft = useRef(false)
-  const followFocus = {
-    onFocus({ target }: FocusEvent) {
-      if (!isWindowLeft.current) isReachedByKey.current = target.matches(':focus-visible') // any later key makes it so
-      isWindowLeft.current = false
-    },
-    onBlur({ target }: FocusEvent) {
-      isWindowLeft.current = document.activeElement === target
-    },
-    onClickCapture({ detail }: MouseEvent) {
-      if (detail > 0) isReachedByKey.current = false
-    },
-  }
-  return { isReachedByKey, followFocus }
-}
-
-/**
- * Looks like `Segmented`, but is one Tab stop, and the arrow keys choose. After a click they scroll, as they do elsewhere:
- * some choices are told to others at once.
- */
+/** Looks like `Segmented`, but is one Tab stop, and the arrow keys choose. */
 export function RadioButtons<Value extends string>(props: RadioButtonsProps<Value>) {
   const { label, describedBy, options, value, onPick } = props
   const checked = options.findIndex((option) => option.value === value)
-  const { isReachedByKey, followFocus } = useReachedByKey()
 
   function moveFrom(index: number, event: KeyboardEvent) {
-    const isChoosing = isReachedByKey.current && !hasCommandModifier(event)
-    const next = isChoosing ? nextRadioIndex(event.key, index, options.length) : null
+    const next = hasCommandModifier(event) ? null : nextRadioIndex(event.key, index, options.length)
     const option = options[next ?? -1]
     if (next === null || !option) return
     event.preventDefault()
@@ -52,7 +29,7 @@ export function RadioButtons<Value extends string>(props: RadioButtonsProps<Valu
   }
 
   return (
-    <div role="radiogroup" className="segmented" aria-label={label} aria-describedby={describedBy} {...followFocus}>
+    <div role="radiogroup" className="segmented" aria-label={label} aria-describedby={describedBy}>
       {options.map((option, index) => (
         // biome-ignore lint/a11y/useSemanticElements: a native radio reports no press while it is checked
         <button

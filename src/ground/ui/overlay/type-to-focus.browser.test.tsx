@@ -1,8 +1,8 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { type ReactNode, useRef } from 'react'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { Modal, onLostWords, setReservedKeybindVks, useTypeToFocus, Viewer } from './index.ts'
+import { Modal, setReservedKeybindVks, useTypeToFocus, Viewer } from './index.ts'
 
 function Thread({ hidden, children }: { hidden?: boolean; children?: ReactNode }) {
   const rootRef = useRef<HTMLDivElement>(null)
@@ -28,20 +28,6 @@ test('a letter typed outside any field lands in the composer; one typed in a fie
   )
   await userEvent.keyboard('a')
   await userEvent.type(screen.getByLabelText('Search'), 'b')
-  expect(composer().value).toBe('a')
-})
-
-test.each([
-  ['once the volume is set', 'dialog', <input key="volume" type="range" aria-label="Taken" />],
-  ['while a menu is open', 'menu', <button key="entry" type="button" role="menuitem" aria-label="Taken" />],
-])('a letter typed %s lands in the composer', async (_, role, control) => {
-  render(
-    <Thread>
-      <div role={role}>{control}</div>
-    </Thread>,
-  )
-  screen.getByLabelText('Taken').focus()
-  await userEvent.keyboard('a')
   expect(composer().value).toBe('a')
 })
 
@@ -72,15 +58,13 @@ function Picture() {
   )
 }
 
-test('typing leaves a hidden thread, and one behind a dialog or a picture, alone, and says so there', async () => {
-  const tell = vi.fn()
-  onTestFinished(onLostWords(tell))
+test('typing leaves a hidden thread, and one behind a dialog or a picture, alone', async () => {
   const { rerender } = render(<Thread hidden />)
   await userEvent.keyboard('a')
   for (const overlay of [<Modal key="dialog" ariaLabel="Profile" onClose={() => {}} />, <Picture key="picture" />]) {
     rerender(<Thread>{overlay}</Thread>)
+    screen.getByRole('dialog').blur()
     await userEvent.keyboard('a')
   }
   expect(composerHasFocus()).toBe(false)
-  expect(tell).toHaveBeenCalledTimes(2)
 })

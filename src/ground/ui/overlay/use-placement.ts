@@ -13,7 +13,6 @@ import {
 } from '@floating-ui/react-dom'
 import { type CSSProperties, useLayoutEffect, useMemo } from 'react'
 import { useStable } from '../../state/latest.ts'
-import { hasHand, hasJustScrolled } from '../controls/index.ts'
 import { type Anchor, isPoint, referenceOf } from './anchor.ts'
 import { endAll, listen } from './events.ts'
 
@@ -64,17 +63,12 @@ export function usePlacement({ anchor, placement, gap, onAnchorGone }: Placement
   useLayoutEffect(checkAnchor)
 
   const follow = useStable((target: ReferenceType, popover: HTMLElement, update: () => void) => {
-    let sizeThen = ''
-    function refresh() {
+    const refresh = () => {
       checkAnchor()
-      const size = `${popover.offsetWidth} ${popover.offsetHeight}`
-      // What else moves the anchor leaves the popover in its place: a hand on its way to an entry would press another.
-      if (size !== sizeThen || hasJustScrolled() || !hasHand()) update()
-      sizeThen = size
+      update()
     }
     // While a dialog pops in, its popovers' coordinates are relative to it; afterwards to the window.
-    const settle = ({ target: animated }: Event) => animated instanceof Node && animated.contains(popover) && update()
-    return endAll(autoUpdate(target, popover, refresh), listen(popover.ownerDocument, 'animationend', settle))
+    return endAll(autoUpdate(target, popover, refresh), listen(popover.ownerDocument, 'animationend', refresh))
   })
 
   const floating = useFloating({

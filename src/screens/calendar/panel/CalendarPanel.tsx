@@ -1,7 +1,5 @@
 import { useEffect } from 'react'
 import { calendarDayLabel } from '../../../../shared/time/calendar-days.ts'
-import { takeNoClickYet } from '../../../ground/ui/controls/index.ts'
-import { hasLeft } from '../../../ground/ui/overlay/index.ts'
 import { LazyIsland, type Seam } from '../../../ground/ui/panes/index.ts'
 import { CalendarPanelFrame } from '../../../widgets/events/index.ts'
 import { ALL_LAYERS } from '../page/layers.ts'
@@ -31,12 +29,7 @@ export function CalendarPanel({ calendar, target, width, seam }: CalendarPanelPr
   const page = resolvePage(target, { ...calendar, bars, open, labelFor })
   const pageKey = JSON.stringify(target)
   const goneKey = !page && pageKey
-  useEffect(() => {
-    if (!goneKey) return
-    // The next page lies where the hand may be on its way to a button of this one.
-    if (!hasLeft()) takeNoClickYet('main')
-    onGone()
-  }, [goneKey, onGone])
+  useEffect(() => void (goneKey && onGone()), [goneKey, onGone])
   if (!page) return null
 
   const back = from ? { label: panelPageLabel(from, paging.todayKey), onBack: () => panel.request(from) } : undefined
@@ -45,7 +38,6 @@ export function CalendarPanel({ calendar, target, width, seam }: CalendarPanelPr
       {...{ back, width, seam }}
       title={page.title}
       focusKey={target.kind === 'form' ? calendar.actions.formKey : pageKey}
-      isForm={target.kind === 'form'}
       onClose={panel.close}
     >
       {/* Keyed, so that no draft carries over to another day or member. */}

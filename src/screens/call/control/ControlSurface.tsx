@@ -1,17 +1,8 @@
-import { type PointerEvent, type RefObject, type SyntheticEvent, useEffect, useLayoutEffect, useRef } from 'react'
+import { type PointerEvent, type RefObject, type SyntheticEvent, useEffect, useRef } from 'react'
 import { holdRemoteControl } from '../../../domains/calls/index.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import { useOnce } from '../../../ground/state/store.ts'
-import { takeNoClickBehind } from '../../../ground/ui/controls/index.ts'
-import {
-  endAll,
-  happensByItself,
-  isTextEntry,
-  listen,
-  noteWriting,
-  noteWritingEnds,
-  useBackLayer,
-} from '../../../ground/ui/overlay/index.ts'
+import { endAll, listen, noteWriting, useBackLayer } from '../../../ground/ui/overlay/index.ts'
 import styles from './Control.module.css'
 import { picturePoint } from './picture-point.ts'
 import { createRemoteKeyboard, POPOVER } from './remote-keyboard.ts'
@@ -46,46 +37,29 @@ export function ControlSurface({ videoRef, onFrame, onRelease, active = true }: 
   const noteWritingHere = () => layer.current && noteWriting(layer.current)
   const keyboard = useOnce(() => createRemoteKeyboard({ send, tile, onForward: noteWritingHere, onEscape }))
   const onKeyDown = useStable((event: KeyboardEvent) => active && keyboard.keyDown(event))
-  /** The press under way sends nothing, also when the pointer moves before it is let go. */
-  const isRefused = useRef(false)
-  const onPress = useStable((event: Event) => {
-    keyboard.notePointerPress(event)
-    isRefused.current = event.target === layer.current // until it arrives there: the page may refuse it
-  })
+  /** That press only closes the popover, also when the pointer moves before it is let go. */
+  const dismissing = useRef(false)
 
   useEffect(
     () =>
       endAll(
-        listen(window, 'pointerdown', onPress, true),
+        listen(window, 'pointerdown', keyboard.notePointerPress, true),
         listen(window, 'keydown', onKeyDown, true),
         listen(window, 'keyup', keyboard.keyUp, true),
         listen(window, 'blur', releaseAll),
         pointer.cancelMove,
       ),
-    [keyboard, pointer, onPress, onKeyDown, releaseAll],
+    [keyboard, pointer, onKeyDown, releaseAll],
   )
-  useEffect(() => {
-    const surface = layer.current
-    return active ? endAll(holdRemoteControl(), releaseAll, () => noteWritingEnds(surface)) : undefined
-  }, [active, releaseAll])
+  useEffect(() => (active ? endAll(holdRemoteControl(), releaseAll) : undefined), [active, releaseAll])
   useBackLayer(active, 'block', null)
-  /** A hand on its way to the other screen would press what is laid out in its place, and write into this one. */
-  const keepFromPage = useStable((surface: Element) => {
-    if (!active || !happensByItself()) return
-    takeNoClickBehind(surface)
-    if (!isTextEntry(document.activeElement)) noteWriting(surface) // also after a click on the toolbar
-  })
-  useLayoutEffect(() => {
-    const surface = layer.current
-    return () => void (surface && keepFromPage(surface))
-  }, [keepFromPage])
 
   const pointOf = (event: PointerEvent) => picturePoint(videoRef.current, event)
 
   function onPointerDown(event: PointerEvent) {
     noteWritingHere() // what is typed next is for the other machine
-    isRefused.current = document.querySelector(POPOVER) !== null // it only closes that
-    if (isRefused.current) return
+    dismissing.current = document.querySelector(POPOVER) !== null
+    if (dismissing.current) return
     const focused = document.activeElement
     if (focused instanceof HTMLElement && !tile()?.contains(focused)) focused.blur()
     const point = pointOf(event)
@@ -95,8 +69,8 @@ export function ControlSurface({ videoRef, onFrame, onRelease, active = true }: 
   }
 
   function onPointerMove(event: PointerEvent) {
-    if (event.buttons === 0) isRefused.current = false
-    pointer.move(pointOf(event), isRefused.current ? 0 : event.buttons)
+    if (event.buttons === 0) dismissing.current = false
+    pointer.move(pointOf(event), dismissing.current ? 0 : event.buttons)
   }
 
   return (

@@ -1,5 +1,5 @@
 import { codeToVk, isExtendedCode, layoutCode } from '../../../../shared/key-codes.ts'
-import { BUTTON, holdKey, isTextEntry } from '../../../ground/ui/overlay/index.ts'
+import { isTextEntry } from '../../../ground/ui/overlay/index.ts'
 import type { SendFrame } from './remote-pointer.ts'
 
 export const POPOVER = '.popover'
@@ -7,8 +7,6 @@ export const TOOLBAR_ATTR = 'data-control-toolbar'
 /** What is typed into one stays here, also in full screen, where it is drawn inside the tile. */
 const DIALOG = '[aria-modal]'
 const TOOLBAR = `[${TOOLBAR_ATTR}]`
-
-const FOCUSABLE = `${BUTTON}, [tabindex]`
 
 const isIn = (target: EventTarget | null, selector: string) => target instanceof Element && !!target.closest(selector)
 
@@ -26,8 +24,6 @@ export function createRemoteKeyboard({ send, tile, onForward, onEscape }: Option
   const downCodes = new Map<string, string>()
   // The grant comes when the other person likes, perhaps in the middle of a private sentence.
   let pressedElsewhere = isTextEntry(document.activeElement)
-  /** Such as "Mute", which then has the focus, though what is typed next isn't meant for it. */
-  let clicked: Element | null = null
   let pressedInToolbar = false
 
   const isInTile = (target: EventTarget | null) => target instanceof Node && Boolean(tile()?.contains(target))
@@ -73,13 +69,10 @@ export function createRemoteKeyboard({ send, tile, onForward, onEscape }: Option
       if (isIn(target, POPOVER) || isIn(target, DIALOG)) return // it gives the focus back to what was pressed before
       pressedElsewhere = !isInTile(target)
       pressedInToolbar = isIn(target, TOOLBAR)
-      clicked = target instanceof Element ? target.closest(FOCUSABLE) : null
     },
     keyDown(event: KeyboardEvent) {
-      if (isIn(event.target, POPOVER) || isIn(event.target, DIALOG)) return
-      if (isOwnKey(event)) {
-        if (event.target === clicked && !isTextEntry(clicked)) holdKey(event)
-      } else if (event.key === 'Escape') {
+      if (isOwnKey(event) || isIn(event.target, POPOVER) || isIn(event.target, DIALOG)) return
+      if (event.key === 'Escape') {
         event.preventDefault()
         event.stopPropagation()
         onEscape()

@@ -2,7 +2,6 @@ import { useEffect } from 'react'
 import { useStable } from '../../../ground/state/latest.ts'
 import { lazyScreen } from '../../../ground/state/lazy-screen.tsx'
 import { pick, useSelected } from '../../../ground/state/source.ts'
-import { takeNoClickYet } from '../../../ground/ui/controls/index.ts'
 import { LazyIsland } from '../../../ground/ui/panes/index.ts'
 import { useCallView } from '../view.ts'
 
@@ -16,7 +15,6 @@ export function SharePicker() {
   // Once all for whom the screen was meant have left, whoever joins next isn't one of them.
   const onPeople = useStable((count: number) => {
     if (count === 0) share.closePicker()
-    else if (showPicker) takeNoClickYet('[aria-modal="true"]')
   })
   const peerCount = useSelected(session.state, (call) => call.peerCount)
   useEffect(() => onPeople(peerCount), [onPeople, peerCount])

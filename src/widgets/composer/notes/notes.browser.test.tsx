@@ -1,7 +1,7 @@
 // Real recordings of the browser's test devices, played by the real views.
 import '../../../ground/design/index.css'
 import { act, render, screen } from '@testing-library/react'
-import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { exactBytes } from '../../../../shared/media/web-crypto.ts'
 import {
@@ -12,7 +12,6 @@ import {
   voicePlayer,
 } from '../../../domains/media/index.ts'
 import { described, playedMedia } from '../../../domains/media/viewing/test-media.ts'
-import { handOnFocus, onLostWords } from '../../../ground/ui/overlay/index.ts'
 import { MediaAlbum } from '../../attachments/index.ts'
 import { MessageComposer } from '../MessageComposer.tsx'
 
@@ -111,18 +110,4 @@ test('a call that takes the devices keeps the video note, which loops, seeks, an
   await button(/^Play Video message/).click()
   expect(await ended).toBe(false)
   await expect.poll(() => video.muted && video.loop && !video.paused).toBe(true)
-})
-
-test('whoever types on without knowing that it records is told, and sends no note by their Enter', async () => {
-  handOnFocus()
-  const tell = vi.fn()
-  onTestFinished(onLostWords(tell))
-  const { onSend, liveTracks } = await record('Record a voice note')
-  await userEvent.keyboard('and drinks{Enter}')
-  expect(tell).toHaveBeenCalled()
-  await new Promise((looked) => setTimeout(looked, 1100))
-  await userEvent.keyboard('{Enter}')
-  expect([onSend.mock.calls, liveTracks().length]).toEqual([[], 1])
-  await button('Send voice note').click()
-  await noteGivenTo(onSend)
 })
