@@ -73,10 +73,8 @@ function invite(ctx: Context, from: Caller, { toUserId, roomId, kind }: Target &
   const target = { toUserId, roomId }
   const allowed = areFriends(ctx, userId, toUserId) && mayEnter(ctx, userId, roomId)
   if (allowed) admitTo(ctx, roomId, [toUserId])
-  const isBarred = allowed && !isAdmitted(ctx, toUserId, roomId)
-  const rings = allowed && !isBarred && callersOf(ctx, toUserId).length > 0
-  const reach = isBarred ? 'barred' : 'offline'
-  from.send({ type: 'call-invite-reach', ...target, reach: rings ? 'live' : reach })
+  const rings = allowed && isAdmitted(ctx, toUserId, roomId) && callersOf(ctx, toUserId).length > 0
+  from.send({ type: 'call-invite-reach', ...target, reach: rings ? 'live' : 'offline' })
   if (!rings) return
 
   takeRing(ctx, userId, target)

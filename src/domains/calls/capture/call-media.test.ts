@@ -191,19 +191,6 @@ test('a camera that was turned on while the microphone opened comes on after it,
   }
 })
 
-test('a camera that was just taken comes back only for who has seen it', async () => {
-  const { media, join, pass } = setUp()
-  await join()
-  await media.enableCamera()
-  await media.takeCamera()
-  media.toggleCam()
-  await pass(1600)
-  expect(media.state.get().camOn).toBe(false)
-  media.toggleCam()
-  await pass()
-  expect(media.state.get().camOn).toBe(true)
-})
-
 test.each([
   ['takes over from it', {}, 'cam2'],
   ['and fails leaves it chosen', { cam2: 'NotReadableError' }, 'cam'],

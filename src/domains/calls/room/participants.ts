@@ -60,5 +60,5 @@ export function peopleIn(all: Participants, selfUserId?: string) {
   const people = new Map([...all.values()].map(({ userId, clientId, id }) => [userId ?? clientId ?? id, userId]))
   if (selfUserId) people.delete(selfUserId)
   const [onlyPeerId = null] = people.size === 1 ? people.values() : []
-  return { peerCount: people.size, onlyPeerId, peerIds: [...people.values()].filter((id) => id !== undefined) }
+  return { peerCount: people.size, onlyPeerId }
 }

@@ -184,9 +184,9 @@ test('a volume follows the account, also when its tile came before its record', 
 test('a second device is no further person', () => {
   const { room, hear } = joinedRoom(ada, member('a2', 'Ada', { clientId: 'other' }), member('m2', 'Me'))
   const people = () => peopleIn(room.state.get().participants, 'user-Me')
-  expect(people()).toEqual({ peerCount: 1, onlyPeerId: 'user-Ada', peerIds: ['user-Ada'] })
+  expect(people()).toEqual({ peerCount: 1, onlyPeerId: 'user-Ada' })
   hear({ type: 'peer-joined', peer: ben })
-  expect(people()).toEqual({ peerCount: 2, onlyPeerId: null, peerIds: ['user-Ada', 'user-Ben'] })
+  expect(people()).toEqual({ peerCount: 2, onlyPeerId: null })
 })
 
 test('the meter rates each interval, and starts afresh when the counters do', async () => {

@@ -42,9 +42,8 @@ export function createLazyLine(make: () => Promise<CallEngine>, onFail: () => vo
     },
     release: () => loaded()?.release(),
     switches: () => waiting ?? loaded()?.switches() ?? { micOn: true, camOn: false },
-    stopShowing: () => loaded()?.stopShowing(),
+    disableCamera: () => loaded()?.disableCamera(),
     switchOff: () => loaded()?.switchOff(),
-    unmute: () => loaded()?.unmute(),
     setControlPolicy(next) {
       policy = next
       loaded()?.setControlPolicy(next)

@@ -1,7 +1,6 @@
 // The call's state machine: it puts the session's parts together, and lets each follow the state.
 import { isolate } from '../../../../shared/bidi.ts'
 import type { Clock } from '../../../../shared/clock.ts'
-import { filterKept } from '../../../ground/chat/identity.ts'
 import { patched } from '../../../ground/state/records.ts'
 import { steadyTime } from '../../../ground/state/sleep.ts'
 import type { Source } from '../../../ground/state/source.ts'
@@ -38,25 +37,15 @@ function contextOf(options: () => CallSessionOptions, line: CallLine, clock: Clo
 }
 
 function followPeople({ gateway, steadyNow, get, change }: CallContext, { unbindDm }: Lifecycle) {
-  const { peerCount, peerIds, ringing, log, callChat, room } = get()
+  const { peerCount, log, callChat, room } = get()
   if (peerCount === 0) return
   const update = log && callLogRosterUpdate(log, peerCount, steadyNow())
-  const stillRinging = filterKept(ringing, (id) => !peerIds.includes(id))
-  change({ callingOut: false, ringing: stillRinging, log: update ? { ...log, ...update } : log })
+  change({ callingOut: false, log: update ? { ...log, ...update } : log })
   if (peerCount === 1 || callChat?.kind !== 'dm') return
   // The server answers with the group, whose thread then becomes the call's chat.
   change({ callChat: null })
   gateway.calls.get().promoteCall(room)
   unbindDm()
-}
-
-/** All clients see the same people, and so decide alike. */
-function followGuests({ gateway, get, change }: CallContext) {
-  const { callChat, peerIds } = get()
-  const group = callChat?.kind === 'group' && gateway.groups.get().groups[callChat.groupId]
-  if (!group) return
-  const isMember = (id: string) => group.members.some(({ userId }) => userId === id)
-  if (!peerIds.every(isMember)) change({ usesRoomChat: true })
 }
 
 function leaveLostChannel({ gateway, get }: CallContext, { leave }: Lifecycle) {
@@ -108,7 +97,6 @@ export function createCallOrchestration(options: () => CallSessionOptions, line:
     createPartnerWatch(context, lifecycle), // before the log counts the newcomer as the friend
     rejoin.follow,
     () => followPeople(context, lifecycle),
-    () => followGuests(context),
     () => leaveLostChannel(context, lifecycle),
     ringingOut.follow,
     alone.follow,

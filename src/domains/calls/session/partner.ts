@@ -29,19 +29,11 @@ export function createPartnerWatch({ gateway, steadyNow, get, change }: CallCont
   }
 
   return function follow() {
-    const { view, binding, callChat, peerCount, onlyPeerId, callingOut, ringing, alone } = get()
-    if (view !== 'call' || callChat?.kind !== 'dm') return
-    const friendId = binding.kind === 'dm' ? binding.withUserId : callChat.userId
+    const { callChat, peerCount, onlyPeerId } = get()
+    if (callChat?.kind !== 'dm') return
     // The relay may not name the friend's account.
-    const mayBeHere = peerCount > 0 && (onlyPeerId === null || onlyPeerId === friendId)
+    const mayBeHere = peerCount > 0 && (onlyPeerId === null || onlyPeerId === callChat.userId)
     leftAt = mayBeHere ? null : (leftAt ?? steadyNow())
-    // The friend has gone or won't come, and somebody else may answer.
-    const next = ringing.includes(callChat.userId) ? undefined : ringing[0]
-    const partner = onlyPeerId ?? (callingOut === true ? next : undefined)
-    if (leftAt !== null && partner !== undefined) return goOnWith(partner, leftAt)
-    if (callChat.userId === friendId && !alone) return
-    // The chat of an emptied call is whoever’s may still answer, until the friend is back.
-    const reader = onlyPeerId ?? next
-    if (reader !== undefined && reader !== callChat.userId) change({ callChat: { kind: 'dm', userId: reader } })
+    if (leftAt !== null && onlyPeerId !== null) goOnWith(onlyPeerId, leftAt)
   }
 }

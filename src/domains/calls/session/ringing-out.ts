@@ -1,8 +1,7 @@
 // What comes back for a ring that was sent from here, and the gateway's other news about calls.
 import { RING_TIMEOUT_MS } from '../../../../shared/frames/calls.ts'
-import type { CallLogEntry } from '../../../../shared/frames/index.ts'
 import { dmTag } from '../../notifications/index.ts'
-import { type CallLogContext, concludedCallLog, remoteDeclinedCallLog, ringCallLog } from '../call-log.ts'
+import { remoteDeclinedCallLog, ringCallLog } from '../call-log.ts'
 import { ASK_CALL_BACK_LABEL } from '../history.ts'
 import type { CallEvents } from '../invites.ts'
 import { type CallContext, keyedTimer } from './context.ts'
@@ -14,32 +13,17 @@ const DECLINE_LEAVE_GRACE_MS = 3000
 const CALL_BACK_OFFER_MS = 12_000
 const MESSAGE_OFFER_MS = 9000
 
-export function createRingingOut(context: CallContext, { isOpenOn, growInto, leave }: Lifecycle, joining: Joining) {
-  const { options, gateway, clock, steadyNow, get, change, toast, nameOf } = context
+export function createRingingOut(context: CallContext, { isOpenOn, unbindDm, leave }: Lifecycle, joining: Joining) {
+  const { options, gateway, clock, get, change, toast, nameOf } = context
   const calls = gateway.calls.get
   const noAnswerTimer = keyedTimer(clock, RING_TIMEOUT_MS + RING_OUT_GRACE_MS, giveUp)
   const declinedTimer = keyedTimer(clock, DECLINE_LEAVE_GRACE_MS, leave)
-  let lastDeclined = ''
+  let lastDeclined: { key: string; invited: readonly string[] } | null = null
 
   /** The call with this friend alone, whom nobody has joined yet. */
   function freshCallWith(userId: string, roomId: string) {
     const { log } = get()
     return log?.roomId === roomId && log.withUserId === userId && log.connectedAt === null ? log : null
-  }
-
-  /**
-   * Returns whether the call is over with it: nobody has come, and nobody else is being rung. `entryOf` makes the row of a
-   * call with this friend alone.
-   */
-  function endRing(userId: string, roomId: string, entryOf: (log: CallLogContext | null) => CallLogEntry | null) {
-    if (!isOpenOn(roomId)) return false
-    const fresh = freshCallWith(userId, roomId)
-    const isOut = get().callingOut === true || fresh?.direction === 'outgoing'
-    change({ ringing: get().ringing.filter((id) => id !== userId) }) // and so the call may be another friend's by now
-    const entry = entryOf(fresh)
-    if (entry) calls().sendCallLog(entry)
-    if (entry && get().log === fresh) change({ log: null })
-    return isOut && get().ringing.length === 0
   }
 
   function giveUp() {
@@ -61,15 +45,20 @@ export function createRingingOut(context: CallContext, { isOpenOn, growInto, lea
   const gatewayHandlers: CallEvents = {
     onCallDeclined(byUserId, roomId) {
       const key = `${byUserId}|${roomId}`
-      const isAnswer = isOpenOn(roomId) && get().ringing.includes(byUserId)
-      if (!isAnswer && lastDeclined === key) return // the same news again
-      lastDeclined = key
+      const { invited } = get()
+      // The same news again, unless they were rung once more.
+      if (lastDeclined?.key === key && lastDeclined.invited === invited) return
+      lastDeclined = { key, invited }
       const name = nameOf(byUserId)
       toast(name ? `${name} declined the call.` : 'Your call was declined.', 'info')
       options().notifications.interaction('call-declined')
 
-      const isOver = endRing(byUserId, roomId, (log) => remoteDeclinedCallLog(log, roomId))
-      if (isOver) change({ callingOut: 'declined' })
+      // Someone who was rung in besides says nothing about the call with the friend, which may still be ringing.
+      const fresh = freshCallWith(byUserId, roomId)
+      const entry = remoteDeclinedCallLog(fresh, roomId)
+      if (!entry) return
+      calls().sendCallLog(entry)
+      change({ log: null, callingOut: fresh?.direction === 'outgoing' && 'declined' })
     },
 
     onCallReach(toUserId, roomId, reach) {
@@ -77,23 +66,25 @@ export function createRingingOut(context: CallContext, { isOpenOn, growInto, lea
       const name = nameOf(toUserId)
       if (reach === 'push') return toast(name ? `Ringing ${name}'s phone…` : 'Ringing their phone…', 'info')
       const unreachable = `${name ?? 'They'} can't be reached right now.`
-      const barred = `${name ?? 'They'} can’t join this call: it isn’t open to them.`
-      if (freshCallWith(toUserId, roomId)) offerInstead(toUserId, unreachable)
-      else toast(reach === 'barred' ? barred : unreachable, 'info')
-      // None of their devices tells of it. The end of the call does.
-      const isOver = endRing(toUserId, roomId, (log) => (get().ringing[0] ? concludedCallLog(log, steadyNow()) : null))
-      if (isOver) leave()
+      if (!freshCallWith(toUserId, roomId)) return toast(unreachable, 'info')
+      offerInstead(toUserId, unreachable)
+      leave()
     },
 
     onCallNoAnswer(toUserId, roomId) {
-      if (endRing(toUserId, roomId, () => null)) giveUp()
+      if (freshCallWith(toUserId, roomId)?.direction === 'outgoing') giveUp()
     },
 
     onCallCancelled: (userId, roomId, kind) =>
       calls().sendCallLog(ringCallLog({ from: { userId }, roomId, kind }, 'cancelled')),
 
     // It can arrive before the third person is seen in the room.
-    onCallPromoted: (roomId, groupId) => isOpenOn(roomId) && growInto(groupId),
+    onCallPromoted(roomId, groupId) {
+      if (!isOpenOn(roomId)) return
+      const { log } = get()
+      change({ callChat: { kind: 'group', groupId }, log: log && { ...log, group: true } })
+      unbindDm()
+    },
 
     onCallbackRequested(fromUserId) {
       const friend = gateway.friends.get().friends.find(({ userId }) => userId === fromUserId)
@@ -108,10 +99,8 @@ export function createRingingOut(context: CallContext, { isOpenOn, growInto, lea
   return {
     gatewayHandlers,
     follow() {
-      const { log, placing, callingOut, invited, room } = get()
-      const isOut = callingOut === true || (log?.direction === 'outgoing' && log.connectedAt === null)
-      // Anew with each ring, so that the last one has its time, too.
-      noAnswerTimer(isOut && !placing && (invited.length > 0 ? invited : room))
+      const { log, placing, callingOut, room } = get()
+      noAnswerTimer(log?.direction === 'outgoing' && log.connectedAt === null && !placing && room)
       declinedTimer(callingOut === 'declined' && room)
     },
   }

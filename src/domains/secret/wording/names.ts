@@ -6,7 +6,6 @@ export const SECRET_CHAT = {
   place: (name: string) => `the secret chat with ${isolate(name)}`,
   start: 'Start a secret chat',
   open: 'Open the secret chat',
-  otherChat: 'This is your ordinary chat, not the secret one.',
   notificationBody: 'Secret message',
   notice: (name: string) => `${isolate(name)} · Secret message`,
 }

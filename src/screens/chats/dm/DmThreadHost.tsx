@@ -116,11 +116,9 @@ function useSecretEntry({ friend: { userId }, compact }: PlainProps) {
   const enabled = useSecretApi(({ state }) => state?.enabled === true)
   const threads = useSecretThreads()
   const { openSecret } = useProfileViewer()
-  if (!enabled || !threads || !openSecret) return null
-  const hasSecretChat = threads.some(({ id }) => id === userId)
-  if (compact) return { hasSecretChat }
+  if (!enabled || !threads || !openSecret || compact) return null
   return {
-    secretEntryLabel: hasSecretChat ? SECRET_CHAT.open : SECRET_CHAT.start,
+    secretEntryLabel: threads.some(({ id }) => id === userId) ? SECRET_CHAT.open : SECRET_CHAT.start,
     onOpenSecret: () => openSecret(userId),
   }
 }

@@ -51,8 +51,6 @@ export interface DmThreadProps extends ChatProps, Pick<RowActions, 'onStopAi'> {
   aiRequest?: AiRequestPrompt
   secret?: SecretThreadOptions
   secretEntryLabel?: string
-  /** In the chat of a call, which may have been begun from the secret one. */
-  hasSecretChat?: boolean
   onCall?(kind: CallKind): void
   onAskCallBack?(): void
   onDismissCallback?(): void
