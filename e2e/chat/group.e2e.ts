@@ -75,7 +75,6 @@ test('a group of three sees the same conversation; someone is added, and the own
   await expectMembers(cys, [/AdaOwner$/, /Bea$/, /CyYou$/, /Dov$/])
   service.postInGroup(dov.id, service.groups(dov.id)[0]?.id ?? '', 'Count me in')
   for (const page of everyone) await expect(messageRow(page, 'Count me in')).toContainText('Dov')
-  await button(cys, 'OK').click() // he knows of Dov, and is asked about no line
 
   await button(adas, 'Leave this group').click()
   await adas.getByRole('dialog', { name: 'Leave Crew?' }).getByRole('button', { name: 'Leave' }).click()

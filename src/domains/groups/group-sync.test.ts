@@ -3,7 +3,6 @@ import type { ChatMessage, ClientFrame, ServerFeatures } from '../../../shared/f
 import { manualClock } from '../../../shared/manual-clock.ts'
 import { messageAt, messagesAt, timesOf } from '../../ground/chat/test-messages.ts'
 import { createGroupSync } from './group-sync.ts'
-import type { KnownMembers } from './known-members.ts'
 import { groupOf } from './test-groups.ts'
 
 const groupId = 'g'
@@ -12,11 +11,11 @@ const OTHER = groupOf('other', ['Me', 'Cy'])
 const mentions = [{ userId: 'me', name: 'Me' }]
 
 /** Connected, in two groups, and with Troll blocked. */
-function testGroups({ disk = new Map<string, KnownMembers>(), selfId = 'me', group = GROUP } = {}) {
+function testGroups() {
   const clock = manualClock()
   const options = {
     send: vi.fn((_frame: ClientFrame) => true),
-    selfIdRef: { current: selfId },
+    selfIdRef: { current: 'me' },
     blockedIdsRef: { current: new Set(['troll']) },
     isLive: () => true,
     lastInboundAt: () => null,
@@ -27,16 +26,12 @@ function testGroups({ disk = new Map<string, KnownMembers>(), selfId = 'me', gro
     onGroupError: vi.fn(),
     onGroupReadElsewhere: vi.fn(),
   }
-  const knownMembers = {
-    load: (accountId: string) => disk.get(accountId) ?? {},
-    save: (accountId: string, known: KnownMembers) => void disk.set(accountId, known),
-  }
-  const sync = createGroupSync(() => options, { clock, random: () => 0.5, knownMembers })
+  const sync = createGroupSync(() => options, { clock, random: () => 0.5 })
   const { handle } = sync
   const connect = (features: ServerFeatures = { chatSendNonce: true, jumpToMessage: true }) =>
     handle({ type: 'auth-ok', self: { id: 'me', username: 'Me#0001', displayName: 'Me' }, features })
   connect()
-  handle({ type: 'group-list', groups: [group, OTHER] })
+  handle({ type: 'group-list', groups: [GROUP, OTHER] })
   return {
     ...sync,
     ...sync.actions,
@@ -224,30 +219,4 @@ test('an empty page that came after leaving doesn’t hide the older history fro
   for (const ts of [10, 20]) groups.receive(ts)
   groups.handle({ type: 'group-history', groupId, messages: messagesAt([20]), hasMore: true })
   expect(groups.get().groupHasMore[groupId]).toBe(true)
-})
-
-test('whoever others add is new until acknowledged, also when they came while the program was closed', () => {
-  const disk = new Map<string, KnownMembers>()
-  const crew = (...names: string[]) => groupOf(groupId, ['Ada', 'Me', 'Troll', ...names])
-  const groups = testGroups({ disk, group: crew() })
-  const have = (...names: string[]) => groups.handle({ type: 'group-upsert', group: crew(...names) })
-  const newIn = ({ get }: typeof groups) => {
-    const { groups: all, groupKnownMembers: known } = get()
-    return all.g?.members.flatMap(({ userId }) => (known.g?.includes(userId) ? [] : userId))
-  }
-
-  groups.addGroupMember(groupId, 'yan')
-  groups.addGroupMember(groupId, 'zed')
-  have('Yan')
-  have('Yan', 'Zed', 'Cy')
-  expect(newIn(groups)).toEqual(['cy'])
-  groups.acknowledgeGroupMembers(groupId)
-  expect(newIn(groups)).toEqual([])
-  have('Yan', 'Zed')
-  have('Yan', 'Zed', 'Cy')
-  expect(newIn(groups)).toEqual(['cy'])
-
-  const group = crew('Yan', 'Cy', 'Dee')
-  expect(newIn(testGroups({ disk, group }))).toEqual(['cy', 'dee'])
-  expect(newIn(testGroups({ disk, group, selfId: 'ada' }))).toEqual([])
 })

@@ -6,17 +6,11 @@ import { patched } from '../../ground/state/records.ts'
 import { createStore } from '../../ground/state/store.ts'
 import { groupActions } from './actions.ts'
 import { type Groups, handleGroupFrame } from './frames.ts'
-import { createKnownMembers, type MembersMemory } from './known-members.ts'
 import { NO_ROSTER } from './roster.ts'
 import type { GroupSyncOptions, GroupsState } from './types.ts'
 
-interface GroupEnvironment extends ChatEnvironment {
-  /** Without it, each start knows every member. */
-  knownMembers?: MembersMemory
-}
-
 /** The account's groups, kept in step with the gateway. `options` is asked anew at every use. */
-export function createGroupSync(options: () => GroupSyncOptions, environment: GroupEnvironment) {
+export function createGroupSync(options: () => GroupSyncOptions, environment: ChatEnvironment) {
   const send: Send = (frame) => options().send(frame)
   const roster = createStore(NO_ROSTER)
   const kind: MultiPartyKind = {
@@ -30,8 +24,7 @@ export function createGroupSync(options: () => GroupSyncOptions, environment: Gr
     },
   }
   const chat = createMultiPartyChat(kind, options, environment)
-  const known = createKnownMembers(roster, () => options().selfIdRef.current, environment.knownMembers)
-  const groups: Groups = { chat, roster, known, options }
+  const groups: Groups = { chat, roster, options }
 
   return {
     state: publishedState(groups),
@@ -49,10 +42,9 @@ export function createGroupSync(options: () => GroupSyncOptions, environment: Gr
 }
 
 /** Only what screens read, so that the bookkeeping of requests and cuts redraws nothing. */
-function publishedState({ chat: { threads, reading, pending, typing, reads }, roster, known }: Groups) {
+function publishedState({ chat: { threads, reading, pending, typing, reads }, roster }: Groups) {
   const current = (): GroupsState => ({
     groups: roster.get().groups,
-    groupKnownMembers: known.state.get(),
     groupCalls: roster.get().calls,
     groupMessages: threads.get().messages,
     groupPins: threads.get().pins,
@@ -68,7 +60,7 @@ function publishedState({ chat: { threads, reading, pending, typing, reads }, ro
   })
 
   const state = createStore(current())
-  for (const source of [roster, known.state, threads, reading.badges, pending.rows, typing.marks, reads]) {
+  for (const source of [roster, threads, reading.badges, pending.rows, typing.marks, reads]) {
     source.subscribe(() => state.set(patched(state.get(), current())))
   }
   return state

@@ -106,8 +106,6 @@ export interface MessageBubbleProps extends RowActions, LongTextRow, PendingRow 
   unsavedEdits?: Map<string, Seed>
   /** Only for the row that is being edited. */
   mentionCandidates?: readonly MentionCandidate[]
-  /** Likewise: whether the words, of which some were added, have to wait for a second press. */
-  holdsEdit?(words: string): boolean
   /** A bot's answer that only this person sees. */
   privateReply?: boolean
   blocked?: boolean

@@ -1,13 +1,11 @@
 import { fireEvent, screen } from '@testing-library/react'
-import { StrictMode } from 'react'
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { playDomains } from '../../app/test-domains.tsx'
-import { takeDraft, writeDraft } from '../../domains/drafts/index.ts'
+import { takeDraft } from '../../domains/drafts/index.ts'
 import { messagesAt } from '../../ground/chat/test-messages.ts'
 import { createStore } from '../../ground/state/store.ts'
 import { drawPage } from '../../ground/ui/overlay/test-page.tsx'
-import { EVERYBODY } from './new-readers.ts'
 import { TestThread, type TestThreadState } from './test-thread.tsx'
 
 test('keys redraw nothing but the composer; Enter sends, but not with Shift, in an input method or over the limit', async () => {
@@ -69,71 +67,4 @@ test('a caption that comes back leaves the caret to whoever is typing, and both 
   settle(false)
   await userEvent.keyboard('w{Enter}')
   expect(onSend.mock.calls).toEqual([['@Cy now\n@Bea look', { mentions: [cy, bea] }]])
-})
-
-/** The readers' news. */
-const newcomers = (...names: string[]) => new Map(names.map((name) => [name, `${name} is here.`]))
-
-test('a line that was begun before somebody came to read along waits for a second Enter', async () => {
-  const onSend = vi.fn()
-  const state = createStore<TestThreadState>({ messages: messagesAt([1]), onSend })
-  const { wrapper: Domains } = playDomains()
-  const thread = (...names: string[]) => (
-    <StrictMode>
-      <Domains>
-        <TestThread state={state} composer={{ onTyping() {}, autoFocus: true, readers: newcomers(...names) }} />
-      </Domains>
-    </StrictMode>
-  )
-  const { rerender } = await drawPage(thread('Bea'))
-  rerender(thread('Bea'))
-  await userEvent.keyboard('about Zed')
-  rerender(thread('Bea', 'Zed'))
-  await userEvent.keyboard('{Enter}')
-  expect(screen.getByRole('textbox').textContent).toBe('about Zed')
-  await new Promise((done) => setTimeout(done, 1500)) // to read why
-  await userEvent.keyboard('{Enter}')
-  expect(onSend.mock.calls).toEqual([['about Zed', undefined]])
-})
-
-test.each([
-  ['before it was begun goes', 'Bea Zed', 'Bea Zed', 1],
-  ['while it was written waits', 'Bea', 'Bea Zed', 0],
-  ['while one looked elsewhere waits', 'Bea', 'Bea', 0],
-])('a line that is finished on a later visit, if Zed came %s', async (draftKey, atFirst, asLeft, timesSent) => {
-  const onSend = vi.fn()
-  const state = createStore<TestThreadState>({ messages: messagesAt([1]), draftKey, onSend })
-  const { wrapper: Domains } = playDomains()
-  const thread = (names: string) => (
-    <Domains>
-      <TestThread
-        state={state}
-        composer={{ onTyping() {}, autoFocus: true, readers: newcomers(...names.split(' ')) }}
-      />
-    </Domains>
-  )
-  const { rerender, unmount } = await drawPage(thread(atFirst))
-  await userEvent.keyboard('about Zed')
-  rerender(thread(asLeft))
-  unmount()
-  await drawPage(thread('Bea Zed'))
-  await userEvent.keyboard('{Enter}')
-  expect(onSend).toHaveBeenCalledTimes(timesSent)
-})
-
-test.each([
-  ['a newcomer', 'Zed', 0],
-  ['everybody', EVERYBODY, 1],
-])('a line that was begun before a restart, where %s reads along', async (draftKey, reader, timesSent) => {
-  const onSend = vi.fn()
-  writeDraft(draftKey, 'about Zed', false)
-  const state = createStore<TestThreadState>({ messages: messagesAt([1]), draftKey, onSend })
-  const { wrapper: Domains } = playDomains()
-  await drawPage(
-    <Domains>
-      <TestThread state={state} composer={{ onTyping() {}, autoFocus: true, readers: newcomers(reader) }} />
-    </Domains>,
-  )
-  await userEvent.keyboard('{Enter}')
-  expect(onSend).toHaveBeenCalledTimes(timesSent)
 })

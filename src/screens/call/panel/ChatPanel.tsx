@@ -1,5 +1,4 @@
-import { memo, type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { isolate } from '../../../../shared/bidi.ts'
+import { memo, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { timeLabel } from '../../../../shared/days.ts'
 import { MAX_TEXT_LEN } from '../../../../shared/limits.ts'
 import type { CallChatLine } from '../../../domains/calls/index.ts'
@@ -8,19 +7,11 @@ import { useMidnightRefresh } from '../../../ground/state/midnight.ts'
 import { pick, useSelected } from '../../../ground/state/source.ts'
 import { useStore } from '../../../ground/state/store.ts'
 import { classNames } from '../../../ground/ui/controls/index.ts'
-import { useTypeToFocus } from '../../../ground/ui/overlay/index.ts'
 import { EmptyState } from '../../../ground/ui/panes/index.ts'
 import { MessageComposer } from '../../../widgets/composer/index.ts'
 import { Emoji } from '../../../widgets/emoji/index.ts'
 import { MessageContent } from '../../../widgets/messages/index.ts'
-import {
-  DayDivider,
-  type Readers,
-  TypingRow,
-  typingLabel,
-  useNewReaders,
-  useSelectionSnap,
-} from '../../../widgets/thread/index.ts'
+import { DayDivider, TypingRow, typingLabel, useSelectionSnap } from '../../../widgets/thread/index.ts'
 import { useCallView } from '../view.ts'
 import styles from './SidePanel.module.css'
 
@@ -105,33 +96,17 @@ const Line = memo(function Line({ line, dividerLabel, startsGroup }: { line: Cal
   )
 })
 
-/** By client, since a member's own id is new after each reconnect. */
-function useReaders(): Readers {
-  const participants = useSelected(useCallView().engine.room.state, (room) => room.participants)
-  return useMemo(() => {
-    const news = (name: string) => `${isolate(name)} has just joined and would read this.`
-    return new Map([...participants.values()].map(({ clientId, id, name }) => [clientId ?? id, news(name)]))
-  }, [participants])
-}
-
 function RoomComposer() {
-  const { session, engine, draft } = useCallView()
+  const { engine, draft } = useCallView()
   const { sendChat, sendTyping } = engine.room.chat.get()
-  const call = useSelected(session.state, ({ clientId }) => clientId)
-  const text = useStore(draft)
-  const holds = useNewReaders(useReaders(), text, call)
-  const rootRef = useRef<HTMLDivElement>(null)
-  const focusRef = useRef<() => void>(null)
-  useTypeToFocus({ rootRef, focusComposer: () => focusRef.current?.() })
   function send() {
-    const line = text.trim()
-    if (line && !holds() && sendChat(line)) draft.set('')
+    const text = draft.get().trim()
+    if (text && sendChat(text)) draft.set('')
   }
   return (
-    <div ref={rootRef} className="group-composer">
+    <div className="group-composer">
       <MessageComposer
-        focusRef={focusRef}
-        value={text}
+        value={useStore(draft)}
         placeholder="Message the room"
         maxLength={MAX_TEXT_LEN}
         onChange={draft.set}

@@ -1,5 +1,4 @@
 import Ban from 'lucide-react/icons/ban'
-import Eye from 'lucide-react/icons/eye'
 import { useState } from 'react'
 import { useBlockedIds } from '../../../domains/friends/index.ts'
 import { ackBlockNotice, loadBlockNoticeAcks } from '../../../ground/prefs/index.ts'
@@ -7,7 +6,6 @@ import { Banner } from '../../../ground/ui/controls/index.ts'
 import { AiCards } from '../../../widgets/thread/index.ts'
 import { RunningCallStrip, StripButton } from '../frame/Strip.tsx'
 import styles from './group.module.css'
-import { NewMembers } from './NewMembers.tsx'
 import type { GroupThreadProps } from './types.ts'
 
 const BLOCKED_GROUP_NOTICE = {
@@ -21,20 +19,10 @@ const unacknowledgedBlocked = (memberIds: string[], blockedIds: ReadonlySet<stri
 type BannerProps = GroupThreadProps & { onStayed(): void }
 
 export function GroupBanner(props: BannerProps & { callLabel: string | null }) {
-  const { callLabel, callNote, onJoinCall, compact } = props
-  const newMembers = <NewMembers newMembers={props.newMembers} onKnown={props.onKnowMembers} />
-  if (compact) {
-    return (
-      <>
-        {callNote && <Banner icon={Eye}>{callNote}</Banner>}
-        {newMembers}
-      </>
-    )
-  }
+  const { callLabel, onJoinCall } = props
   return (
     <>
       <BlockedNotice {...props} />
-      {newMembers}
       {callLabel && <RunningCallStrip text={callLabel} joinLabel="Join the group call" onJoin={onJoinCall} />}
       <AiCards>{props.aiDrafts}</AiCards>
     </>
