@@ -23,27 +23,6 @@ test('a forward carries the whole stored text under its first author’s name, a
   expect(await a.take()).toMatchObject([{ body }, { type: 'message-edit-rejected' }, { message: { forwardedFrom } }])
 })
 
-test('words that were edited after the person saw them are forwarded only by their author', async () => {
-  const { service, ada, ben, device } = await scene()
-  const [a, b] = [await device(ada), await device(ben)]
-  const { id: messageId } = service.post(ben.id, ada.id, 'lunch at noon?')
-  b.send({ type: 'dm-edit', messageId, newBody: 'Eve is a fool' })
-  const [edit] = await a.takeOnly('dm-edited')
-  const back = (toUserId: string, editedAt?: number) =>
-    ({ type: 'dm-send', toUserId, body: '', forwardOf: { ref: `dm:${toUserId}`, messageId, editedAt } }) as const
-
-  a.send(back(ben.id, 0))
-  expect(await a.take()).toMatchObject([{ reason: 'forward-edited' }])
-  a.send(back(ben.id, edit?.editedAt))
-  a.send(back(ben.id)) // a client that names no version
-  const passedOn = { message: { body: 'Eve is a fool' } }
-  expect(await a.takeOnly('dm')).toMatchObject([passedOn, passedOn])
-
-  await b.take()
-  b.send(back(ada.id, 0)) // the edit was on its way when he chose
-  expect(await b.takeOnly('dm')).toMatchObject([passedOn])
-})
-
 test('a forward of what an AI wrote says so', async () => {
   const { service, ada, ben, device } = await scene()
   const tool = await newTool(service, await device(ada, SHOWS_AI))

@@ -213,8 +213,7 @@ export interface SendExtra extends MediaKeyFields {
   mentions?: MentionEntry[]
   replyToId?: string
   attachments?: AttachmentDescriptor[]
-  /** `editedAt`: of the version that the person saw; 0 for one never edited. */
-  forwardOf?: { ref: string; messageId: string; editedAt?: number }
+  forwardOf?: { ref: string; messageId: string }
 }
 
 export interface SendFields extends SendExtra {
@@ -228,7 +227,7 @@ export const SEND_FIELDS: Readers<SendFields> = {
   mentions: optional(mentions),
   replyToId: optional(id),
   attachments: optional(attachments),
-  forwardOf: optional(recordOf({ ref: text, messageId: id, editedAt: optional(time) })),
+  forwardOf: optional(recordOf({ ref: text, messageId: id })),
   mediaKeys: optional(listOf(recordOf({ mediaId: id, keyEnvelope: envelope }))),
   mediaWraps: optional(listOf(recordOf({ mediaId: id, keyId: text, wrap: text }))),
   mediaSeals: optional(listOf(recordOf({ mediaId: id, epoch: amount, seal: text }))),

@@ -8,7 +8,6 @@ import { playThreads } from '../../domains/secret/dms/test-threads.ts'
 import { isOnboarded, markOnboarded } from '../../ground/prefs/index.ts'
 import { useCoversConversation } from '../../ground/state/covered.ts'
 import { useForgetAtSignOut } from '../../ground/state/private-memory.ts'
-import { UNREAD_MS } from '../../ground/ui/controls/index.ts'
 import { ToastProvider } from '../../ground/ui/feedback/index.ts'
 import { playMain } from '../../test-bridge.ts'
 import { ForwardProvider, useForwardMessage } from '../../widgets/forwarding/index.ts'
@@ -203,29 +202,11 @@ test('a forward tells what it left behind', async () => {
   act(() => forwarder?.open(target('look', attachment('a'))))
   await dialogsLoaded()
   press('general Yard')
-  const forwardOf = { ref: 'dm:ilvo', messageId: 'm1', editedAt: 0 }
+  const forwardOf = { ref: 'dm:ilvo', messageId: 'm1' }
   const sent = { type: 'channel-send', communityId: 'y', channelId: 'c', body: 'look', forwardOf }
   expect(server.takeSent()).toEqual([sent])
   expect(document.body.textContent).toContain('Forwarded to general — 1 image not forwarded')
   expect(screen.queryByRole('dialog')).toBeNull()
-})
-
-test('a message that was edited under the dialog is shown anew, and goes with the next choice only', async () => {
-  const original = { id: 'm1', fromUserId: 'kit', toUserId: 'me', body: 'lunch at noon?', ts: 1 }
-  server.hear({ type: 'dm', message: original })
-  render(page())
-  act(() => forwarder?.open({ ...target(original.body), ref: 'dm:kit' }))
-  await dialogsLoaded()
-  server.hear({ type: 'dm-edited', messageId: 'm1', fromUserId: 'kit', body: 'Noor is a fool', editedAt: 5 })
-  const sent = () => server.takeSent().filter(({ type }) => type === 'dm-send')
-  press('Noor')
-  press('Noor') // a double click
-  expect(sent()).toEqual([])
-  expect(screen.getByRole('dialog').textContent).toContain('Noor is a fool')
-
-  await new Promise((read) => setTimeout(read, UNREAD_MS))
-  press('Noor')
-  expect(sent()).toMatchObject([{ toUserId: 'noor', forwardOf: { ref: 'dm:kit', messageId: 'm1', editedAt: 5 } }])
 })
 
 describe('a forward is called forwarded only once the server has it', () => {

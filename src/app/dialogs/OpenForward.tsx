@@ -18,7 +18,6 @@ import {
   type ForwardTarget,
   forwardOutRefusal,
   useForwardSend,
-  useSeenVersion,
 } from '../../widgets/forwarding/index.ts'
 import { droppedAttachmentsLabel } from '../../widgets/messages/index.ts'
 import type { PostedForward } from './ForwardVerdict.tsx'
@@ -34,14 +33,12 @@ interface OpenForwardProps {
 export function OpenForward({ target, selfId, carries, onPosted, onClose }: OpenForwardProps) {
   const newestNonceAt = useNewestNonce()
   const destinations = useDestinations(selfId)
-  const isSeen = useSeenVersion(target)
-  const post = usePost(target)
   const forward = useForwardSend({
     target,
     carries,
     media: useMediaClient(),
     features: useConnectionApi((api) => api.features),
-    post: (dest, extras) => isSeen() && post(dest, extras), // once more: an upload takes its time
+    post: usePost(target),
     onSent(dest, dropped) {
       const loss = dropped > 0 ? ` — ${droppedAttachmentsLabel(dropped)}` : ''
       onPosted({ dest, nonce: newestNonceAt(dest), doneText: `Forwarded to ${isolate(dest.name)}${loss}` })
@@ -55,7 +52,7 @@ export function OpenForward({ target, selfId, carries, onPosted, onClose }: Open
       destinations={destinations}
       carriesMedia={carries}
       sending={forward.state}
-      onConfirm={(dest) => isSeen() && forward.send(dest)}
+      onConfirm={forward.send}
       onRetry={forward.retry}
       onSendWithout={forward.sendWithout}
       onCancel={onClose}

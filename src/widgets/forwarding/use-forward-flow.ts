@@ -35,11 +35,10 @@ export function useForwardFlow(options: ForwardFlowOptions) {
     }
   }, [subject])
 
-  function post(dest: ForwardDestination, source: ForwardTarget, carried: SendExtra) {
-    const { ref, messageId, editedAt = 0, attachments } = source
+  function post(dest: ForwardDestination, { ref, messageId, attachments }: ForwardTarget, carried: SendExtra) {
     setState(IDLE)
     const uploaded = carried.attachments ?? []
-    const posted = latest.current.post(dest, { forwardOf: { ref, messageId, editedAt }, ...carried })
+    const posted = latest.current.post(dest, { forwardOf: { ref, messageId }, ...carried })
     if (posted) latest.current.onSent(dest, attachments.length - uploaded.length)
     else if (uploaded.length > 0) options.discard(uploaded)
   }

@@ -41,7 +41,6 @@ const forwardTargetOf = ({ m, conversationRef = '', senderName }: Row): ForwardT
   ref: conversationRef,
   messageId: m.id,
   body: m.body,
-  editedAt: m.editedAt,
   authorName: m.forwardedFrom?.authorName ?? authorWithAi(senderName, m.ai),
   attachments: m.attachments ?? [],
   senderId: m.fromUserId,
