@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import type { ClientFrame, ServerFrame } from '../../shared/frames/index.ts'
+import type { ServerFrame } from '../../shared/frames/index.ts'
 import { type AiEvents, useAiSync } from '../domains/ai/index.ts'
 import { type CalendarEvents, useEventSync } from '../domains/calendar/index.ts'
 import { type CallEvents, useCallInvites } from '../domains/calls/index.ts'
@@ -40,8 +40,6 @@ export interface GatewayEvents
   /** Only for friends. `text` is empty when the message opened with warnings. */
   onSecretMessage?(peerId: string, name: string, ts: number, text: string): void
   onSecretReadElsewhere?(peerId: string, upToTs: number): void
-  /** Whatever a domain sends, before it is written or queued. */
-  onSend?(frame: ClientFrame): void
   /** What has no unread messages, as the server lists it after each sign-in. */
   onReadPlaces?(places: readonly ReadPlace[]): void
 }
@@ -57,7 +55,6 @@ export type DomainApis = ReturnType<typeof useGatewaySyncs>['apis']
 /** Every domain's slice over one channel. Each slice takes from `given` only the options that it declares. */
 export function useGatewaySyncs(channel: GatewayChannel, options: SyncOptions) {
   const send: Send = (frame) => {
-    options.onSend?.(frame)
     const written = channel.send(frame)
     // On a live connection it waits only for a moment.
     if (!written && !channel.isLive() && fateOf(frame).isTold)

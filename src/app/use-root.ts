@@ -64,7 +64,6 @@ export function useRoot() {
     toast: device.toast,
     notifications,
     session: calls.session,
-    expectPlace: places.selection.expectPlace,
     listGroup: places.openConvos.open,
     selectGroup: places.selection.selectGroup,
     selectCommunity: places.selection.selectCommunity,

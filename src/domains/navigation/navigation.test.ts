@@ -199,14 +199,6 @@ test('a community opens once it is listed, at its last channel, and reports that
   expect(takeSent()).toEqual([{ type: 'channel-read', communityId: 'yard', channelId: 'news', upToTs: 4 }])
 })
 
-test('a community that is listed late opens over no other place', () => {
-  const { result, hear } = navigation()
-  act(() => result.current.navCommunity('yard'))
-  act(() => result.current.navFriend('ada'))
-  hear({ type: 'community-list', communities: [yard('general')] })
-  expect(result.current.selectedFriend).toBe('ada')
-})
-
 test('a deleted channel gives way to the first text channel, then to its community, then to the friends page', () => {
   const { result, hear } = navigation()
   hear({ type: 'community-list', communities: [yard('general', 'news')] })

@@ -14,7 +14,7 @@ export type SelectionNav = Selectors & { place: Place; world: Source<World>; for
 /** What the home screen shows. It starts on the friends page. The options are read once. */
 export function useConversationSelection(options: SelectionOptions) {
   const selection = useOnce(() => createSelection(options))
-  const { state, world, selectors, expectPlace, closeConvo, leaveIfGone, openAwaited, forgetOpenUnread } = selection
+  const { state, world, selectors, closeConvo, leaveIfGone, openAwaited, forgetOpenUnread } = selection
   const { place, openUnread } = useStore(state)
   useEndWithAccount(selection.startOver)
 
@@ -34,7 +34,7 @@ export function useConversationSelection(options: SelectionOptions) {
   }, [communityIds, listArrived, openAwaited])
 
   const nav: SelectionNav = useSameRecord({ ...selectors, place, world, forgetOpenUnread })
-  return { ...idsAt(place), ...selectors, openUnread, expectPlace, closeConvo, nav }
+  return { ...idsAt(place), ...selectors, openUnread, closeConvo, nav }
 }
 
 /** The friend, group, community and channel of the open place, for the screen that draws them. */
