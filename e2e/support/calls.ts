@@ -87,7 +87,7 @@ export async function requestControl(page: Page) {
   await pressOnTile(sharing.last(), request)
 }
 
-/** What has just come under the pointer takes no press in its first half second. */
+/** A button that lets someone in takes no press in its first half second. */
 export async function pressOnceRead(choice: Locator) {
   await choice.waitFor()
   await choice.page().waitForTimeout(500)

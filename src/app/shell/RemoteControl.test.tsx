@@ -16,17 +16,14 @@ test.each([
   expect(end.mock.calls).toEqual([[ending]])
 })
 
-test('a request for control is not answered by stray keys, Back or the backdrop; Escape denies it once it can be read', async () => {
+test('a request for control is not answered by stray keys, Back or the backdrop; Escape denies it', async () => {
   const answer = vi.fn()
-  const askedAt = performance.now()
-  const clock = vi.spyOn(performance, 'now').mockReturnValue(askedAt)
   render(<ControlRequestModal name="Ilvo" onGrant={() => answer('grant')} onDeny={() => answer('deny')} />)
-  await userEvent.keyboard(' {Enter}{Escape}')
+  await userEvent.keyboard(' {Enter}')
   act(() => goBack())
   await userEvent.click(screen.getByRole('dialog', { name: 'Ilvo requests control' }).parentElement ?? document.body)
   expect(answer).not.toHaveBeenCalled()
 
-  clock.mockReturnValue(askedAt + 500)
   await userEvent.keyboard('{Escape}')
   await userEvent.click(screen.getByRole('button', { name: 'Allow control' }))
   expect(answer.mock.calls).toEqual([['deny'], ['grant']])

@@ -2,8 +2,7 @@
 import Hand from 'lucide-react/icons/hand'
 import MousePointerClick from 'lucide-react/icons/mouse-pointer-click'
 import { useId } from 'react'
-import { useOnce } from '../../ground/state/store.ts'
-import { Banner, Button, UNREAD_MS } from '../../ground/ui/controls/index.ts'
+import { Banner, Button } from '../../ground/ui/controls/index.ts'
 import { Modal } from '../../ground/ui/overlay/index.ts'
 import styles from './RemoteControl.module.css'
 
@@ -58,8 +57,6 @@ interface ControlRequestModalProps {
 /** Neither button starts with the focus: a key meant for something else must not answer. */
 export function ControlRequestModal({ name, onGrant, onDeny }: ControlRequestModalProps) {
   const warning = useId()
-  const askedAt = useOnce(() => performance.now())
-  const deny = () => void (performance.now() - askedAt < UNREAD_MS || onDeny())
   return (
     <Modal
       className="w1"
@@ -67,7 +64,7 @@ export function ControlRequestModal({ name, onGrant, onDeny }: ControlRequestMod
       ariaDescribedBy={warning}
       dismissable={false}
       blocksBack
-      onClose={deny}
+      onClose={() => onDeny()}
     >
       <div className={styles.request}>
         <span className={styles.disc}>
@@ -80,7 +77,7 @@ export function ControlRequestModal({ name, onGrant, onDeny }: ControlRequestMod
         </p>
       </div>
       <footer className={styles.answers}>
-        <Button type="button" variant="ghost" onClick={deny}>
+        <Button type="button" variant="ghost" onClick={() => onDeny()}>
           Deny
         </Button>
         <Button type="button" variant="primary" onClick={() => onGrant()}>

@@ -3,13 +3,10 @@ import { Profiler } from 'react'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import '../../ground/design/index.css'
-import type { CallChat } from '../../domains/calls/index.ts'
 import { loadCallPrefs } from '../../ground/prefs/index.ts'
 import { ToastProvider } from '../../ground/ui/feedback/index.ts'
-import { setReservedKeybindVks } from '../../ground/ui/overlay/index.ts'
 import { CallScreen } from './CallScreen.tsx'
 import { playCall } from './test-call.ts'
-import { createCallView } from './view.ts'
 
 async function open(width = 900) {
   await page.viewport(1000, 700)
@@ -56,22 +53,6 @@ test('a member’s sound goes on through a pin and while minimised, when only th
   expect(inTile('Cy', 'audio')?.srcObject).toBe(playing)
   const withPicture = [...document.querySelectorAll('video')].filter(({ srcObject }) => srcObject)
   expect(withPicture.map((video) => video.closest('aside')?.ariaLabel)).toEqual(['Mini call view'])
-})
-
-test('a screen that one controls gives the stage back, unless another view was chosen meanwhile', async () => {
-  const { arrangement, pin, pinMeanwhile, setLayout } = createCallView((await open()).sources)
-  const endFirst = pinMeanwhile('Cy')
-  expect(arrangement.get()).toMatchObject({ layout: 'speaker', pinned: 'Cy' })
-  endFirst()
-  expect(arrangement.get()).toMatchObject({ layout: 'grid', pinned: null })
-
-  pin('Bea')
-  pinMeanwhile('Cy')()
-  expect(arrangement.get()).toMatchObject({ layout: 'speaker', pinned: 'Bea' })
-  const endLast = pinMeanwhile('Cy')
-  setLayout('grid')
-  endLast()
-  expect(arrangement.get()).toMatchObject({ layout: 'grid', pinned: 'Cy' })
 })
 
 test('the mini view goes to whoever speaks', async () => {
@@ -129,81 +110,12 @@ test('a chat line that could not be sent is kept, also while the panel is closed
   await expect.poll(() => [sendChat.mock.calls, field.element().textContent]).toEqual([[['hello'], ['hello']], ''])
 })
 
-test('who has clicked a button and writes on, though no field is there, doesn’t press it again', async () => {
-  await open()
-  await press('Toggle chat')
-  await press('Toggle chat')
-  await userEvent.keyboard('be right back{Enter}')
-  expect(page.getByRole('textbox', { name: 'Message the room' }).query()).toBeNull()
-})
-
-test('who has closed the invitations and writes on opens them with no blank, but at once after coming back by Tab', async () => {
-  await open()
-  const menu = page.getByRole('menu', { name: 'Invite a friend' })
-  await press('Invite')
-  await userEvent.keyboard('{Escape}ok {Enter}')
-  expect(menu.query()).toBeNull()
-
-  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 2000)
-  onTestFinished(() => clock.mockRestore())
-  page.getByRole('region', { name: 'Call' }).element().focus()
-  await userEvent.keyboard('{Tab} ')
-  await expect.element(menu).toBeVisible()
-
-  setReservedKeybindVks(['V'.charCodeAt(0)]) // the key to talk is no sentence
-  onTestFinished(() => setReservedKeybindVks([]))
-  await userEvent.keyboard('{Escape}v{Enter}')
-  await expect.element(menu).toBeVisible()
-})
-
 test('a screen is picked for nobody who joins after the others have left', async () => {
   const { session, closePicker } = await open()
   act(() => session.update((call) => ({ ...call, peerCount: 1 })))
   closePicker.mockClear()
   act(() => session.update((call) => ({ ...call, peerCount: 0 })))
   expect(closePicker).toHaveBeenCalled()
-})
-
-test('a line that was begun before someone joined is sent to them only when asked a second time', async () => {
-  const { sendChat, join } = await open()
-  const clock = vi.spyOn(performance, 'now')
-  onTestFinished(() => clock.mockRestore())
-  await press('Toggle chat')
-  await userEvent.type(page.getByRole('textbox', { name: 'Message the room' }), 'about')
-  act(() => join('Dot'))
-  const now = performance.now()
-  for (const [n, key] of [...' Dot!!!'].entries()) {
-    clock.mockReturnValue(now + 900 * n)
-    await userEvent.keyboard(key)
-  }
-  await userEvent.keyboard('{Enter}')
-  await expect.element(page.getByText('Dot has just joined and would read this.')).toBeVisible()
-  await userEvent.keyboard(' Sorry{Enter}') // the next line, without looking up
-  expect(sendChat).not.toHaveBeenCalled()
-  clock.mockReturnValue(now + 8000)
-  await userEvent.keyboard('{Enter}')
-  await expect.poll(() => sendChat.mock.calls).toEqual([['about Dot!!! Sorry']])
-})
-
-test('the first line is asked about if another chat is there, also one that came while the panel was closed', async () => {
-  const { session, sendChat } = await open()
-  const field = page.getByRole('textbox', { name: 'Message the room' })
-  const beside = (callChat: CallChat) => act(() => session.update((call) => ({ ...call, callChat })))
-  beside({ kind: 'dm', userId: 'Bea' })
-  await press('Toggle chat')
-  await userEvent.type(field, 'between us{Enter}')
-  expect(sendChat).toHaveBeenCalledOnce()
-  await press('Toggle chat')
-  beside({ kind: 'group', groupId: 'g' })
-  await press('Toggle chat')
-  await userEvent.type(field, 'about Cy{Enter}')
-  await expect.element(page.getByText('Another chat is here now.')).toBeVisible()
-  expect(sendChat).toHaveBeenCalledOnce()
-
-  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 2000)
-  onTestFinished(() => clock.mockRestore())
-  await userEvent.keyboard('{Enter}and on{Enter}')
-  await expect.poll(() => sendChat.mock.calls).toEqual([['between us'], ['about Cy'], ['and on']])
 })
 
 test('half a line for one call is gone in the next, to which the same screen changes', async () => {

@@ -82,15 +82,9 @@ export function playCall(...ids: string[]) {
     voice.start()
   }
 
-  function join(id: string) {
-    const [anyone] = members
-    if (anyone)
-      state.update(({ participants }) => ({ participants: new Map(participants).set(id, { ...anyone, id, name: id }) }))
-  }
-
   function end() {
     for (const track of members.flatMap(({ stream }) => stream?.getTracks() ?? [])) track.stop()
     return audio.close()
   }
-  return { sources, session, quality, people, chat, sendChat, closePicker, speak, join, end }
+  return { sources, session, quality, people, chat, sendChat, closePicker, speak, end }
 }

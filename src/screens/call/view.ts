@@ -35,7 +35,6 @@ export function createCallView(sources: CallSources) {
   const arrangement = createStore(FIRST_ARRANGEMENT)
   const outputVolume = createStore(loadOutputVolume())
   const draft = createStore('')
-  const knownChat = createStore<string | null>(null)
   const popout = createStreamPopout(window.palvorin?.popout)
   const arrange = (changes: Partial<Arrangement>) => arrangement.update((now) => patched(now, changes))
 
@@ -54,10 +53,7 @@ export function createCallView(sources: CallSources) {
     let current = state.get().clientId
     return state.subscribe(() => {
       const { clientId } = state.get()
-      if (clientId !== current) {
-        draft.set('')
-        knownChat.set(null)
-      }
+      if (clientId !== current) draft.set('')
       current = clientId
     })
   }
@@ -69,20 +65,8 @@ export function createCallView(sources: CallSources) {
     popout,
     /** Of the room's chat. It outlives the side panel, but not the call. */
     draft,
-    /** The conversation, or "room", that the side panel showed when the person first looked there or last wrote. */
-    knownChat,
     setLayout: (layout: Arrangement['layout']) => arrange({ layout }),
     pin: (pinned: string | null) => arrange({ pinned, layout: 'speaker' }),
-    /** The returned function puts back what was there, unless the person has chosen another view meanwhile. */
-    pinMeanwhile(tileId: string) {
-      const { layout, pinned } = arrangement.get()
-      arrange({ pinned: tileId, layout: 'speaker' })
-      return () => {
-        const now = arrangement.get()
-        const isUnchanged = now.layout === 'speaker' && (now.pinned ?? tileId) === tileId // its pin may have ended with it
-        if (isUnchanged) arrangement.set(pruned({ ...now, layout, pinned }, tiles.get()))
-      }
-    },
     toggleVideo: (tileId: string) => arrangement.update((now) => withVideoToggled(now, tileId)),
     setOutputVolume(volume: number) {
       outputVolume.set(volume)

@@ -24,7 +24,6 @@ export function createRemoteKeyboard({ send, tile, onForward, onEscape }: Option
   const downCodes = new Map<string, string>()
   // The grant comes when the other person likes, perhaps in the middle of a private sentence.
   let pressedElsewhere = isTextEntry(document.activeElement)
-  let pressedInToolbar = false
 
   const isInTile = (target: EventTarget | null) => target instanceof Node && Boolean(tile()?.contains(target))
 
@@ -45,9 +44,6 @@ export function createRemoteKeyboard({ send, tile, onForward, onEscape }: Option
     return pressedElsewhere
   }
 
-  /** Whoever has chosen something there by mouse goes on in the other machine. */
-  const isForToolbar = (target: EventTarget | null) => isIn(target, TOOLBAR) && !pressedInToolbar
-
   /** Returns whether the key is one that can be sent. */
   function forward(event: KeyboardEvent): boolean {
     const { key, ctrlKey, altKey, metaKey } = event
@@ -66,9 +62,7 @@ export function createRemoteKeyboard({ send, tile, onForward, onEscape }: Option
 
   return {
     notePointerPress({ target }: Event) {
-      if (isIn(target, POPOVER) || isIn(target, DIALOG)) return // it gives the focus back to what was pressed before
       pressedElsewhere = !isInTile(target)
-      pressedInToolbar = isIn(target, TOOLBAR)
     },
     keyDown(event: KeyboardEvent) {
       if (isOwnKey(event) || isIn(event.target, POPOVER) || isIn(event.target, DIALOG)) return
@@ -76,7 +70,7 @@ export function createRemoteKeyboard({ send, tile, onForward, onEscape }: Option
         event.preventDefault()
         event.stopPropagation()
         onEscape()
-      } else if (!isForToolbar(event.target) && forward(event)) {
+      } else if (!isIn(event.target, TOOLBAR) && forward(event)) {
         onForward()
         event.preventDefault()
         // A chord for the other machine must not fire this page's shortcut too.
@@ -87,7 +81,7 @@ export function createRemoteKeyboard({ send, tile, onForward, onEscape }: Option
       const sentAs = downCodes.get(event.code)
       if (!sentAs) return
       release(sentAs, event.code)
-      if (!isForToolbar(event.target)) event.preventDefault()
+      if (!isIn(event.target, TOOLBAR)) event.preventDefault()
     },
     releaseAll: () => new Map(downCodes).forEach(release),
   }

@@ -1,12 +1,11 @@
 import { type MouseEvent, type PointerEvent, useRef, useState } from 'react'
 
 const DRAG_THRESHOLD = 5
-const CLICK = { ms: 250, px: 20 } // a hand may move a little while it clicks, and a slow one sees the card follow
 const PRIMARY_HELD = 1
 
 /** Lets the card follow the pointer. `onDrop` gets the height in the window at which its centre was released. */
 export function useDrag(onDrop: (centreY: number) => void) {
-  const press = useRef<{ x: number; y: number; at: number; centreY: number; way: number; dragging: boolean }>(null)
+  const press = useRef<{ x: number; y: number; centreY: number; dragging: boolean }>(null)
   const swallowClick = useRef(false)
   const [offset, setOffset] = useState<string>()
 
@@ -16,28 +15,26 @@ export function useDrag(onDrop: (centreY: number) => void) {
   }
 
   const handlers = {
-    onPointerDown({ button, clientX, clientY, currentTarget, pointerId, timeStamp }: PointerEvent) {
+    onPointerDown({ button, clientX, clientY, currentTarget }: PointerEvent) {
       drop()
       if (button !== 0) return
-      currentTarget.setPointerCapture(pointerId) // a quick hand leaves the card before it drags
       const { top, height } = currentTarget.getBoundingClientRect()
-      press.current = { x: clientX, y: clientY, at: timeStamp, centreY: top + height / 2, way: 0, dragging: false }
+      press.current = { x: clientX, y: clientY, centreY: top + height / 2, dragging: false }
     },
-    onPointerMove({ buttons, clientX, clientY, timeStamp }: PointerEvent) {
+    onPointerMove({ buttons, clientX, clientY, currentTarget, pointerId }: PointerEvent) {
       const from = press.current
       if (!from) return
       if (!(buttons & PRIMARY_HELD)) return drop()
       const [dx, dy] = [clientX - from.x, clientY - from.y]
-      from.way = Math.max(from.way, Math.hypot(dx, dy))
-      const mayBeClick = timeStamp - from.at < CLICK.ms && from.way < CLICK.px
-      if (!from.dragging && (mayBeClick || from.way < DRAG_THRESHOLD)) return
+      if (!from.dragging && Math.hypot(dx, dy) < DRAG_THRESHOLD) return
+      if (!from.dragging) currentTarget.setPointerCapture(pointerId)
       from.dragging = true
       setOffset(`${dx}px ${dy}px`)
     },
     onPointerUp({ clientY }: PointerEvent) {
       const from = press.current
       drop()
-      if (!from?.dragging || from.way < CLICK.px) return
+      if (!from?.dragging) return
       swallowClick.current = true
       setTimeout(() => {
         swallowClick.current = false
