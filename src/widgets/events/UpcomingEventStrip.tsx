@@ -5,7 +5,6 @@ import {
   type ActiveEventCall,
   canJoinEvent,
   isEventMarker,
-  myRsvp,
   useEventJoin,
   useEventsApi,
 } from '../../domains/calendar/index.ts'
@@ -16,22 +15,13 @@ import styles from './UpcomingEventStrip.module.css'
 
 interface StripProps {
   communityId: string
-  selfId: string
   activeEventCall?: ActiveEventCall | null
 }
 
-/** Whoever presses "Join" as their own meeting begins would be in another one, which they have declined. */
-function eventToShow(events: readonly CommunityEvent[], selfId: string, joinedId: string | undefined, now: number) {
-  const isOpen = (event: CommunityEvent) => event.endsAt >= now && !isEventMarker(event)
-  const own = events.filter((event) => myRsvp(event, selfId) !== 'no')
-  return (
-    events.find(({ id }) => id === joinedId) ??
-    own.find(({ live }) => live) ??
-    own.find((event) => isOpen(event) && canJoinEvent(event, now)) ??
-    events.find(({ live }) => live) ??
-    events.find(isOpen)
-  )
-}
+const eventToShow = (events: readonly CommunityEvent[], joinedId: string | undefined, now: number) =>
+  events.find(({ id }) => id === joinedId) ??
+  events.find(({ live }) => live) ??
+  events.find((event) => event.endsAt >= now && !isEventMarker(event))
 
 function timing({ live, startsAt, endsAt }: CommunityEvent, now: number): string {
   if (live) return 'in progress'
@@ -39,14 +29,14 @@ function timing({ live, startsAt, endsAt }: CommunityEvent, now: number): string
 }
 
 /** Stands above a channel's messages, and draws nothing without an event to show. */
-export function UpcomingEventStrip({ communityId, selfId, activeEventCall }: StripProps) {
+export function UpcomingEventStrip({ communityId, activeEventCall }: StripProps) {
   const now = useNowTick()
   const event = useEventsApi((api) =>
-    eventToShow(api.communityEvents[communityId] ?? [], selfId, activeEventCall?.eventId, now),
+    eventToShow(api.communityEvents[communityId] ?? [], activeEventCall?.eventId, now),
   )
   if (!event) return null
   return (
-    <section key={event.id} className={styles.strip} aria-label="Upcoming event">
+    <section className={styles.strip} aria-label="Upcoming event">
       <CalendarClock className="icon s" aria-hidden />
       <b className="cut" title={event.title}>
         {event.title}
@@ -57,12 +47,7 @@ export function UpcomingEventStrip({ communityId, selfId, activeEventCall }: Str
   )
 }
 
-interface CallEndProps extends Omit<StripProps, 'selfId'> {
-  event: CommunityEvent
-  now: number
-}
-
-function CallEnd({ communityId, activeEventCall, event, now }: CallEndProps) {
+function CallEnd({ communityId, activeEventCall, event, now }: StripProps & { event: CommunityEvent; now: number }) {
   const { canJoinVoice } = useChannelPerms(communityId)
   const { join, joiningEvents } = useEventJoin()
   const call = eventCallState(event, activeEventCall, now)

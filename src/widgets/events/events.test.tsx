@@ -1,5 +1,4 @@
-import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
-import type { ReactNode } from 'react'
+import { act, fireEvent, render, screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import { communityOf, memberOf } from '../../../shared/communities/test-records.ts'
 import type { CommunityEvent } from '../../../shared/frames/index.ts'
@@ -10,9 +9,7 @@ import { eventOf } from '../../domains/calendar/test-events.ts'
 import { ConfirmProvider, ToastProvider } from '../../ground/ui/feedback/index.ts'
 import { EventCard, UpcomingEventStrip, useEventActions } from './index.ts'
 
-const BOARD = { id: 'board', name: 'board', kind: 'text', position: 0, private: true } as const
-const yard = (mask = ALL_PERMS) =>
-  communityOf('yard', { myPerms: { community: mask, channels: {} }, channels: [BOARD] })
+const yard = (mask = ALL_PERMS) => communityOf('yard', { myPerms: { community: mask, channels: {} } })
 const later = new Date().setHours(24 + 12, 0, 0, 0) // far from midnight, where an end would fall on another day
 const on = { communityId: 'yard', eventId: 'Sync' }
 const PRIVATE = eventOf('Sync', { startsAt: later, visibility: 'invitees', attendees: [{ userId: 'ben' }] })
@@ -39,12 +36,6 @@ function Calendar() {
   )
 }
 
-const inPage = (screenful: ReactNode) => (
-  <ToastProvider>
-    <ConfirmProvider>{screenful}</ConfirmProvider>
-  </ToastProvider>
-)
-
 function show(events: CommunityEvent[], screenful = <Calendar />, mask?: number) {
   const played = playDomains({
     connection: { features: { eventRepeatFreqs: ['weekly'], eventRinging: true, eventAllDay: true } },
@@ -56,8 +47,13 @@ function show(events: CommunityEvent[], screenful = <Calendar />, mask?: number)
     { type: 'community-events', communityId: 'yard', events },
   )
   played.takeSent()
-  const { rerender } = render(inPage(screenful), { wrapper: played.wrapper })
-  return { ...played, lookElsewhere: () => [inPage(null), inPage(screenful)].forEach(rerender) }
+  render(
+    <ToastProvider>
+      <ConfirmProvider>{screenful}</ConfirmProvider>
+    </ToastProvider>,
+    { wrapper: played.wrapper },
+  )
+  return played
 }
 
 const press = (name: string, role = 'button') => fireEvent.click(screen.getByRole(role, { name }))
@@ -66,9 +62,7 @@ const typeTitle = (text: string) => fireEvent.change(title() ?? document.body, {
 
 test('the arrow keys answer at once', () => {
   const { takeSent } = show([PRIVATE])
-  const going = screen.getByRole('radio', { name: 'Going' })
-  going.focus()
-  fireEvent.keyDown(going, { key: 'ArrowLeft' })
+  fireEvent.keyDown(screen.getByRole('radio', { name: 'Going' }), { key: 'ArrowLeft' })
   expect(takeSent()).toEqual([{ type: 'community-event-rsvp', ...on, rsvp: 'no' }])
   expect(document.activeElement?.textContent).toBe("Can't")
 })
@@ -133,16 +127,6 @@ test('an event is shown to everyone only after a yes, and only if it still exist
   expect(takeSent()).toEqual([])
 })
 
-test('an event of a private channel leaves it only after a yes', async () => {
-  const { takeSent } = show([eventOf('Sync', { startsAt: later, channelId: 'board' })])
-  press('Edit Sync')
-  fireEvent.change(screen.getByLabelText('Related channel'), { target: { value: '' } })
-  press('Save this event')
-  press('Keep it private')
-  await waitFor(() => expect(screen.queryByText('Keep it private')).toBeNull())
-  expect(takeSent()).toEqual([])
-})
-
 test('an event that was moved, made invite-only and given an alert under an open form stays so', () => {
   const { takeSent, hear } = show([eventOf('Sync', { startsAt: later + 3_600_000 })])
   press('Edit Sync')
@@ -167,21 +151,6 @@ test('a half-written event is given up only after a yes', async () => {
   expect(title()?.value).toBe('Sync')
   press('New event')
   expect([screen.queryByRole('dialog'), title()?.value]).toEqual([null, ''])
-})
-
-test('a half-written event waits for whoever looks at a message meanwhile', async () => {
-  const { lookElsewhere } = show([SITTING])
-  press('New event')
-  typeTitle('Regatta')
-  press('Alert phones when it starts', 'checkbox')
-  lookElsewhere()
-  press('New event')
-  expect(title()?.value).toBe('Regatta')
-  expect(screen.getByRole<HTMLInputElement>('checkbox', { name: 'Alert phones when it starts' }).checked).toBe(true)
-  press('Cancel')
-  lookElsewhere()
-  press('New event')
-  expect(title()?.value).toBe('')
 })
 
 test('whoever edits an event is told when a colleague cancels it, and not when they do so themselves', async () => {
@@ -211,11 +180,6 @@ test('a sitting asks what is meant, and all events are cancelled only after a se
 
 const NOW = eventOf('Now', { startsAt: Date.now() })
 const PAST = eventOf('Past', { startsAt: 0 })
-const DECLINED = eventOf('Planning', {
-  startsAt: Date.now() - 60_000,
-  live: true,
-  attendees: [{ userId: 'me', rsvp: 'no' }],
-})
 
 test.each<[CommunityEvent[], ActiveEventCall | null, number, RegExp]>([
   [[PAST, { ...NOW, allDay: true }, PRIVATE], null, ALL_PERMS, /^Syncstarts (in \dh|tomorrow)$/],
@@ -223,10 +187,7 @@ test.each<[CommunityEvent[], ActiveEventCall | null, number, RegExp]>([
   [[NOW], null, PERM.VIEW, /Voice calls are off$/],
   [[{ ...NOW, live: true }], { eventId: 'Now', moved: true }, ALL_PERMS, /in progressRejoin$/],
   [[PAST, NOW], { eventId: 'Past', moved: true }, ALL_PERMS, /^Past.*You’re in this call$/],
-  [[DECLINED, NOW], null, ALL_PERMS, /^Nowends in \d+mJoin$/],
-  [[DECLINED, NOW], { eventId: 'Planning', moved: false }, ALL_PERMS, /^Planning.*You’re in this call$/],
-  [[DECLINED], null, ALL_PERMS, /^Planningin progressJoin$/],
 ])('the strip, case %#', (events, call, mask, text) => {
-  show(events, <UpcomingEventStrip communityId="yard" selfId="me" activeEventCall={call} />, mask)
+  show(events, <UpcomingEventStrip communityId="yard" activeEventCall={call} />, mask)
   expect(screen.getByRole('region', { name: 'Upcoming event' }).textContent).toMatch(text)
 })

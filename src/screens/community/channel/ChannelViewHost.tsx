@@ -45,7 +45,7 @@ export const ChannelViewHost = memo(function ChannelViewHost(props: ChannelViewH
         onToggleMembers={toggleMembers}
         banner={
           <>
-            <UpcomingEventStrip communityId={community.id} {...{ selfId, activeEventCall }} />
+            <UpcomingEventStrip communityId={community.id} activeEventCall={activeEventCall} />
             <AiCards>{aiDrafts}</AiCards>
           </>
         }
