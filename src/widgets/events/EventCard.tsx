@@ -30,8 +30,7 @@ export interface EventCardActions {
   callState: EventCallState
   joining: boolean
   now: number
-  /** Absent beside someone else's calendar, where the answer would still be one's own. */
-  onRsvp?(rsvp: Rsvp): void
+  onRsvp(rsvp: Rsvp): void
   onEdit(): void
   onDelete(): void
   onReset(): void
@@ -72,7 +71,7 @@ export function EventCard(props: EventCardProps) {
       )}
       <div className={styles.foot}>
         <GoingCount event={event} />
-        {!isOver && props.onRsvp && (
+        {!isOver && (
           <RadioButtons
             label="Your answer"
             options={RSVP_CHOICES}

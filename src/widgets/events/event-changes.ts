@@ -48,13 +48,11 @@ const GONE = 'That event was cancelled while you were deciding — nothing was c
 interface Host {
   confirm: Confirm
   toast: ShowToast
-  isPrivateChannel(channelId: string): boolean
   /** Before a cancellation is sent. */
   onCancel(event: CommunityEvent, scope?: EventScope): void
 }
 
-export function eventChanges(communityId: string, events: Source<EventsApi>, host: Host) {
-  const { confirm, toast, onCancel } = host
+export function eventChanges(communityId: string, events: Source<EventsApi>, { confirm, toast, onCancel }: Host) {
   const api = events.get()
   const agrees = (question: keyof typeof QUESTIONS, { title }: { title: string }) =>
     confirm(QUESTIONS[question](isolate(title)))
@@ -64,23 +62,6 @@ export function eventChanges(communityId: string, events: Source<EventsApi>, hos
     api.deleteCommunityEvent(communityId, event.id, scope)
   }
   const tellGone = () => toast(GONE, 'warn', { key: 'event-gone' })
-
-  /** Whoever can see its channel sees an event that isn't invite-only. */
-  function isWidened(
-    event: CommunityEvent,
-    { visibility = event.visibility, channelId = event.channelId }: EventChange,
-  ) {
-    const isPrivate = (id?: string | null) => typeof id === 'string' && host.isPrivateChannel(id)
-    const isOpened = visibility === 'channel' && isPrivate(event.channelId) && !isPrivate(channelId)
-    return isOpened || isWideningVisibility(event.visibility, visibility)
-  }
-
-  /** Resolves to false when the person keeps the event private after all. */
-  async function saveIfAgreed(event: CommunityEvent, change: EventChange, save: () => void): Promise<boolean> {
-    if (isWidened(event, change) && !(await agrees('widen', { title: change.title ?? event.title }))) return false
-    save()
-    return true
-  }
 
   function saveSitting(
     { id }: CommunityEvent,
@@ -104,17 +85,17 @@ export function eventChanges(communityId: string, events: Source<EventsApi>, hos
     async reset(event: CommunityEvent) {
       if (await agrees('reset', event)) api.reattachCommunityEvent(communityId, event.id)
     },
-    saveSeries: (event: CommunityEvent, change: EventChange, onDone: () => void) =>
-      saveIfAgreed(event, change, () => {
-        const { title, description, channelId, ringing, repeat } = change
-        const patch = { title, description, channelId, ringing, ...(repeat && { repeat }) }
-        api.updateCommunityEvent(communityId, event.id, { ...patch, scope: 'series' })
-        onDone()
-      }),
-    saveOne: (event: CommunityEvent, change: EventChange, onDone: () => void) =>
-      saveIfAgreed(event, change, () => {
-        saveSitting(event, change)
-        onDone()
-      }),
+    saveSeries({ id }: CommunityEvent, { title, description, channelId, ringing, repeat }: EventChange) {
+      const patch = { title, description, channelId, ringing, ...(repeat && { repeat }) }
+      api.updateCommunityEvent(communityId, id, { ...patch, scope: 'series' })
+    },
+    /** Resolves to false when the person keeps the event private after all. */
+    async saveOne(event: CommunityEvent, change: EventChange, onDone: () => void): Promise<boolean> {
+      const { visibility = event.visibility, title = event.title } = change
+      if (isWideningVisibility(event.visibility, visibility) && !(await agrees('widen', { title }))) return false
+      saveSitting(event, change)
+      onDone()
+      return true
+    },
   }
 }

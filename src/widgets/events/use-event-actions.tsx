@@ -20,7 +20,6 @@ import { DISCARD_EVENT, eventChanges } from './event-changes.ts'
 import { CommunityEventForm } from './form/CommunityEventForm.tsx'
 import type { CreateMode, FormMode } from './form/fields.ts'
 import type { EventChange } from './form/reading.ts'
-import { forgetUnfinished } from './form/unfinished.ts'
 
 interface EventActionsOptions {
   community: CommunityRecord
@@ -40,31 +39,22 @@ type FormTarget = CreateMode | { kind: 'edit'; id: string; scope: EventScope }
 const keyOf = (target: FormTarget) =>
   target.kind === 'edit' ? `${target.id}:${target.scope}` : `create:${target.startsAt ?? ''}:${target.endsAt ?? ''}`
 
-function useFormTarget({ community, beforeFormOpen, onFormOpen }: EventActionsOptions, confirm: Confirm) {
+function useFormTarget({ beforeFormOpen, onFormOpen }: EventActionsOptions, confirm: Confirm) {
   const [target, setTarget] = useState<FormTarget | null>(null)
   const isTyped = useRef(false)
   const show = useStable((next: FormTarget) => {
     setTarget(next)
     onFormOpen?.(next.kind === 'edit' ? next.id : undefined)
   })
-  const close = useStable(() => {
-    if (target?.kind === 'create') forgetUnfinished(community.id)
-    setTarget(null)
-  })
-  async function agreesToLose() {
-    const yes = await confirm(DISCARD_EVENT)
-    if (yes) close()
-    return yes
-  }
   const open = useStable((next: FormTarget) => {
     const replaces = isTyped.current && target && keyOf(target) !== keyOf(next)
-    const allowed = replaces ? agreesToLose() : (beforeFormOpen?.() ?? true)
+    const allowed = replaces ? confirm(DISCARD_EVENT) : (beforeFormOpen?.() ?? true)
     if (allowed === true) show(next)
     else if (allowed) void allowed.then((yes) => yes && show(next))
   })
   return {
     ...{ target, open },
-    close,
+    close: useStable(() => setTarget(null)),
     onTyped: useStable((typed: boolean) => {
       isTyped.current = typed
     }),
@@ -98,8 +88,6 @@ export function useEventActions(options: EventActionsOptions) {
   const mode = modeOf(target, held.events ?? [], canManageEvents)
   const changes = eventChanges(community.id, source, {
     ...{ confirm, toast: useToast() },
-    isPrivateChannel: (channelId) =>
-      community.channels.some(({ id, private: isPrivate }) => id === channelId && isPrivate),
     onCancel({ id, seriesId }, scope) {
       const edited = mode?.kind === 'edit' && mode.event
       if (edited && (edited.id === id || (scope === 'series' && edited.seriesId === seriesId))) close()
@@ -129,7 +117,7 @@ export function useEventActions(options: EventActionsOptions) {
 
   function submit(mode: FormMode, draft: EventDraft, change: EventChange) {
     if (mode.kind === 'create') source.get().createCommunityEvent(community.id, draft)
-    else if (mode.scope === 'series') return changes.saveSeries(mode.event, change, close)
+    else if (mode.scope === 'series') changes.saveSeries(mode.event, change)
     else return changes.saveOne(mode.event, change, close)
     close()
   }

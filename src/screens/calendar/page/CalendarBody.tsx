@@ -11,7 +11,6 @@ import { TeamView } from '../views/TeamView.tsx'
 import { TimeGrid } from '../views/TimeGrid.tsx'
 import type { ScreenPoint } from '../views/view-props.ts'
 import { YearView } from '../views/YearView.tsx'
-import { cardActionsIn } from './card-actions.ts'
 import type { Calendar } from './use-calendar.ts'
 import { useItems } from './use-items.ts'
 
@@ -67,7 +66,7 @@ export function CalendarBody({ calendar }: { calendar: Calendar }) {
         key={anchor}
         {...shared}
         eventsLoading={shown.events && !actions.events}
-        renderEvent={(event) => <EventCard event={event} {...cardActionsIn(calendar, event)} />}
+        renderEvent={(event) => <EventCard event={event} {...actions.cardActions(event)} />}
         someLayerOff={calendar.offers.some(({ name }) => !calendar.views.layers[name])}
       />
     )

@@ -16,8 +16,7 @@ export function CalendarHeader({ calendar }: { calendar: Calendar }) {
   const clear = useClearMyMarks(community)
   return (
     <Header paging={calendar.paging} subtitle={community.name} lead={<CalendarNewMenu calendar={calendar} />}>
-      {/* Beside a colleague's calendar one's own leave would pass for theirs. */}
-      {calendar.isCompany && !calendar.editing.current && <LeaveChip calendar={calendar} />}
+      {calendar.isCompany && <LeaveChip calendar={calendar} />}
       <InboxButton calendar={calendar} />
       <CalendarLayersMenu
         offers={calendar.offers}

@@ -89,13 +89,9 @@ function eventSeed({ day, startsAt = new Date(localMidnight(day)).setHours(USUAL
   return { startsAt, endsAt: startsAt + HOUR_MS }
 }
 
-/**
- * What the person may create: anything, or only what belongs on the pressed spot. Beside someone else's calendar it is
- * nothing, as it would be their own time off, or an event that everybody sees.
- */
+/** What the person may create: anything, or only what belongs on the pressed spot. */
 function newEntries(calendar: Calendar, spot?: QuickSpot): NewEntry[] {
   const { isCompany, actions, panel, work } = calendar
-  if (calendar.editing.current) return []
   const day = spot?.day ?? calendar.paging.todayKey
   const entries: (NewEntry | false)[] = [
     isCompany && { label: 'Time off', icon: TreePalm, onSelect: () => calendar.ask.open(spot?.day) },

@@ -1,10 +1,8 @@
 // The title and body of each page of the side panel.
-
 import { isolate } from '../../../../shared/bidi.ts'
 import { holidayItemOf } from '../../../domains/calendar/index.ts'
 import { EventCard } from '../../../widgets/events/index.ts'
 import { MemberCorrections, MemberDayCard, MyTimeHome, OwnLeaveItem, WorkPatternCard } from '../../time/index.ts'
-import { cardActionsIn } from '../page/card-actions.ts'
 import { dotted } from '../views/words.ts'
 import { HoursAsk, Inbox, LeaveAsk } from './asks.tsx'
 import { DayList } from './DayList.tsx'
@@ -46,9 +44,9 @@ export function resolvePage(target: CalendarPanelTarget, ctx: PanelContext): Res
   }
 }
 
-function eventPage(eventId: string, context: PanelContext): Resolved {
-  const event = context.actions.events?.find(({ id }) => id === eventId)
-  return event && { title: 'Event', body: <EventCard event={event} {...cardActionsIn(context, event)} /> }
+function eventPage(eventId: string, { actions }: PanelContext): Resolved {
+  const event = actions.events?.find(({ id }) => id === eventId)
+  return event && { title: 'Event', body: <EventCard event={event} {...actions.cardActions(event)} /> }
 }
 
 function memberDayPage(userId: string, day: string, { community, editing, panel, labelFor }: PanelContext): Resolved {

@@ -56,12 +56,6 @@ export function EventInviteePicker(props: PickerProps) {
         onChange={(event) => setSearch(event.target.value)}
         onKeyDown={onSearchKey}
       />
-      <StatusLine unseen>{!loading && query && found}</StatusLine>
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset that scrolls jumps to its top as a row comes */}
-      <div role="group" id={id} className={styles.list} aria-label="Community members" aria-describedby={`${id}-count`}>
-        <Rows key={query} {...props} matches={matches} isFull={isFull} />
-      </div>
-      {/* Above the list, the first one would push the names down as the hand goes on to the next. */}
       {chips.length > 0 && (
         <div className={styles.chips}>
           {chips.map(({ userId, displayName }) => (
@@ -79,6 +73,11 @@ export function EventInviteePicker(props: PickerProps) {
           ))}
         </div>
       )}
+      <StatusLine unseen>{!loading && query && found}</StatusLine>
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset that scrolls jumps to its top as a row comes */}
+      <div role="group" id={id} className={styles.list} aria-label="Community members" aria-describedby={`${id}-count`}>
+        <Rows {...props} matches={matches} isFull={isFull} />
+      </div>
       <p id={`${id}-count`} className="field-note" aria-live="polite">
         {chips.length} of {MAX_EVENT_INVITEES} invited{isFull && ' — that is as many as one event can hold.'}
       </p>
