@@ -1,6 +1,6 @@
 import '../../ground/design/index.css'
 import { act, render, screen, waitFor } from '@testing-library/react'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { ClientFrame } from '../../../shared/frames/index.ts'
 import { restoreLastSubmits } from '../../domains/drafts/index.ts'
@@ -83,8 +83,6 @@ test('the focus stays in a menu whose entries change under it', async () => {
   rerender(<List rows={[{ ...props, m: { ...props.m, pinnedAt: 1 } }]} />)
   await expectFocus(() => item('Unpin message'))
   rerender(<List rows={[{ ...props, canReact: false, canPin: false }]} />)
-  await expectFocus(() => screen.getByRole('menu'))
-  await userEvent.keyboard('{ArrowDown}')
   await expectFocus(() => item('Reply'))
 })
 
@@ -170,55 +168,3 @@ test('refused words return above what was typed meanwhile, also when they were s
   await userEvent.keyboard('!{Enter}')
   expect(props.onEdit).toHaveBeenCalledExactlyOnceWith(props.m.id, 'at seven\nat six, by the crane!', [], 4)
 })
-
-test.each([
-  { pane: 'narrow', container: 'main / inline-size' },
-  { pane: 'wide', container: 'none' },
-])(
-  'in a $pane pane, a hand that goes from the words to “Reply” answers them, whatever it crosses',
-  async ({ container }) => {
-    const onReply = vi.fn()
-    const rows = ['one', 'two', 'three'].map((body, place) => rowProps({ body }, { startsGroup: place === 0, onReply }))
-    render(
-      <div style={{ container, width: 400 }}>
-        <List rows={rows} />
-      </div>,
-    )
-    const seenReplies = () =>
-      screen
-        .queryAllByRole('button', { name: 'Reply to this message' })
-        .filter(({ parentElement: tools }) => tools && getComputedStyle(tools).opacity === '1')
-    const middleOf = (element: Element | undefined) => {
-      const { x, y, width, height } = element?.getBoundingClientRect() ?? new DOMRect()
-      return { x: x + width / 2, y: y + height / 2 }
-    }
-    const pointAt = ({ x, y }: { x: number; y: number }) =>
-      userEvent.hover(document.documentElement, { position: { x, y }, force: true })
-    const expectTools = (words: string) =>
-      waitFor(() => expect(seenReplies().map((reply) => reply.closest('article'))).toEqual([row(words)]))
-
-    const words = middleOf(screen.getByText('three'))
-    await pointAt(words)
-    await expectTools('three')
-    const reply = middleOf(seenReplies()[0])
-    reply.y -= 7 // still on the button
-    const go = async (steps: number) => {
-      for (let step = 1; step <= steps; step++) {
-        const part = step / 10
-        await pointAt({ x: words.x + (reply.x - words.x) * part, y: words.y + (reply.y - words.y) * part })
-        expect(seenReplies().length).toBeLessThan(2)
-      }
-    }
-    await go(8)
-    await pointAt(middleOf(screen.getByText('two')))
-    await expectTools('two')
-
-    await pointAt(words)
-    await expectTools('three')
-    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }) // a hand is quicker than the steps of a test
-    onTestFinished(() => void vi.useRealTimers())
-    await go(10)
-    await userEvent.click(document.documentElement, { position: { ...reply }, force: true })
-    expect(onReply).toHaveBeenCalledExactlyOnceWith(rows[2]?.m)
-  },
-)

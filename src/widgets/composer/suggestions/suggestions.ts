@@ -22,17 +22,11 @@ interface SuggestionState {
 
 const UNTOUCHED = { index: 0, navigated: false, tried: false }
 
-/** Where the highlighted entry stands in the new list; -1 when it has gone. */
+/** Where the highlighted entry stands in the new list. */
 function indexIn(list: SuggestionList | null, { list: held, index }: SuggestionState): number {
-  if (!held) return 0
-  return list ? keysOf(list).indexOf(keysOf(held)[index] ?? '') : -1
-}
-
-/** Whether someone who has joined or left would bring another name under the hand. */
-function movesNames(held: SuggestionList | null, list: SuggestionList | null): boolean {
-  if (held?.kind !== 'mentions' || list?.kind !== 'mentions') return false
-  const keys = keysOf(list)
-  return keysOf(held).some((key, at) => keys[at] !== key)
+  if (!list || !held) return 0
+  const moved = keysOf(list).indexOf(keysOf(held)[index] ?? '')
+  return moved < 0 ? Math.min(index, list.rows.length - 1) : moved
 }
 
 /** What the composer offers at the caret: one list at a time, and the bar of a command. */
@@ -51,10 +45,7 @@ export function createSuggestions(field: Field, props: () => MessageComposerProp
     const view = slash.viewAt(selection)
     const slashList = slash.listOf(selection.text, view)
     const list = wordListAt(slashList ? null : selection) ?? slashList
-    const { index = indexIn(list, state.get()) } = changes
-    if (index < 0) return // a key on its way was meant for that entry, and for no other
-    if (!('index' in changes) && movesNames(state.get().list, list)) return // until the next key
-    change({ view, isReturned: slash.isReturned(), list, ...changes, index })
+    change({ view, isReturned: slash.isReturned(), list, index: indexIn(list, state.get()), ...changes })
   }
 
   /** Returns whether the open list took the key. */
@@ -84,8 +75,8 @@ export function createSuggestions(field: Field, props: () => MessageComposerProp
       else change({ view, tried: true })
       return true
     }
-    const { list: open, navigated, index } = state.get()
-    const list = open ?? slash.listOf(selection.text, view)
+    const list = slash.listOf(selection.text, view)
+    const { navigated, index } = state.get()
     const row = navigated ? index : 0
     if (!list?.picksOnEnter?.(row, navigated)) return false
     list.pick(row)
