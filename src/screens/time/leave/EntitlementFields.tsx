@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef } from 'react'
 import type { LeaveSetupRow } from '../../../../shared/frames/index.ts'
 import { formatMinutes } from '../../../../shared/time/minutes.ts'
 import { useConfirmedWrite, useTimeApi } from '../../../domains/time/index.ts'
@@ -93,8 +93,6 @@ export function EntitlementFields({ terms, row, name }: { terms: EntitlementTerm
 
   const onApplyButton = useRef(false)
   const suggests = suggestion !== null
-  const [hasSuggested, setHasSuggested] = useState(false)
-  if (suggests && !hasSuggested) setHasSuggested(true)
   useEffect(() => {
     if (!suggests && onApplyButton.current) focusIfDropped(input.current)
     onApplyButton.current = false
@@ -138,10 +136,9 @@ export function EntitlementFields({ terms, row, name }: { terms: EntitlementTerm
             Set
           </SetButton>
         )}
-        {/* Where the button was: no row below may move as the answer comes, or a click on its way would miss. */}
-        <WriteLine problem={problem} status={write.status} saved={!change && 'Saved.'} />
       </InlineForm>
-      {suggestion ? (
+      <WriteLine problem={problem} status={write.status} saved={!change && 'Saved.'} />
+      {suggestion && (
         <SuggestionLine
           {...{ suggestion, name }}
           busy={write.busy}
@@ -150,8 +147,6 @@ export function EntitlementFields({ terms, row, name }: { terms: EntitlementTerm
             onApplyButton.current = focused
           }}
         />
-      ) : (
-        hasSuggested && <p className="field-note">&nbsp;</p>
       )}
     </div>
   )
