@@ -75,7 +75,7 @@ test('the rest of a sentence goes to nobody else, until the writer pauses', asyn
   await userEvent.keyboard('Between us:')
   partner.set('Cy')
   const cys = await composer('Cy')
-  await userEvent.keyboard(' Cy')
+  await userEvent.keyboard(' Cyy{Backspace}')
   pause(900)
   cys.focus() // as when its messages arrive late
   await userEvent.keyboard(' goes{Enter}')
