@@ -396,8 +396,10 @@ test('a friend who is rung into an emptied call has time to answer', async () =>
   s.clock.advance(50_000)
   s.inviteToCurrentCall('Noor')
   await settled()
-  s.clock.advance(60_000)
+  s.clock.advance(59_999)
   expect(s.get().view).toBe('call')
+  s.clock.advance(1)
+  expect(s.get().view).toBe('home')
 })
 
 test('a sign-out ends the call and its devices, and sends nothing on the next person’s connection', async () => {
