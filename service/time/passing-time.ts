@@ -18,7 +18,7 @@ import { itemOf, type Notice, notify, waitsFor } from './deciders.ts'
 import { addDueYears } from './holidays/years.ts'
 import { balanceOf } from './leave/balance.ts'
 import { deductsNow, refundSickDays } from './leave/ledger.ts'
-import { personOf, sickRange } from './person.ts'
+import { forgottenUntil, personOf, sickRange } from './person.ts'
 import { hoursRequests, leaveRequests, sickReports } from './records.ts'
 import { type Colleague, colleagueFrom } from './rights.ts'
 import { forgetOldReports } from './sick/retention.ts'
@@ -39,10 +39,10 @@ const sentNotices = personRows(storedTable<Who & { key: string; sentAt: number }
 function startNewDay(ctx: Context, who: Who) {
   const person = personOf(ctx, who)
   for (const report of sickReports.of(ctx, who).filter(isSickReportOpen)) {
-    const { id, stopsBefore, createdAt } = report
     // Forgotten days were open only so that their own first day back could be entered.
-    if (stopsBefore && calendarDayInZone(createdAt, person.zone) < person.today)
-      sickReports.set(ctx, id, { ...report, recoveredDay: stopsBefore })
+    const recoveredDay = forgottenUntil(report)
+    if (recoveredDay && calendarDayInZone(report.createdAt, person.zone) < person.today)
+      sickReports.set(ctx, report.id, { ...report, recoveredDay })
     else refundSickDays(ctx, person, sickRange(report, person.today))
   }
 }

@@ -80,7 +80,11 @@ export const standardHours = (person: Person, dayKey: string): DayBlocks | null 
 export const plannedHours = (person: Person, dayKey: string): DayBlocks | null =>
   person.planned.get(dayKey)?.blocks ?? standardHours(person, dayKey)
 
-const sickUntil = ({ recoveredDay, stopsBefore }: SickReport) => recoveredDay || stopsBefore
+/** Days that were added before a later report end with the return that was given for them, or else where it begins. */
+export const forgottenUntil = ({ stopsBefore, expectedBackDay }: SickReport): string | undefined =>
+  stopsBefore && expectedBackDay && expectedBackDay < stopsBefore ? expectedBackDay : stopsBefore
+
+const sickUntil = (report: SickReport) => report.recoveredDay || forgottenUntil(report)
 
 /** An open report counts through today: days that are only expected aren't sick days yet. */
 export function sickRange(report: SickReport, today: string): DayRange {

@@ -24,7 +24,7 @@ import { number } from '../checks.ts'
 import { notify } from '../deciders.ts'
 import { inCompany } from '../guard.ts'
 import { refundSickDays } from '../leave/ledger.ts'
-import { daysIn, type Person, personOf, plannedHours } from '../person.ts'
+import { daysIn, forgottenUntil, type Person, personOf, plannedHours } from '../person.ts'
 import { ledger, type SickReport, sickReports } from '../records.ts'
 import { type Asker, type Colleague, colleagueOf, refusalOf, type TimeAction, writingMember } from '../rights.ts'
 import { keyOf, whoOf } from '../tables.ts'
@@ -110,8 +110,8 @@ const reportBack: TimeAction<Asked<'sick-recovered'>> = (ctx, asker, { reportId,
   if (report.recoveredDay && report.recoveredDay <= person.today) return 'That sick report has already ended.'
   if (recoveredDay === report.fromDay && isOwn && !asker.isOwner && report.reportedBy !== asker.userId)
     return TIME_REFUSALS.sickWithdrawFiled
-  const [dayBack] = [recoveredDay, report.stopsBefore ?? recoveredDay].sort()
-  store(ctx, asker, person, { ...report, recoveredDay: dayBack })
+  const meetsLater = report.stopsBefore && recoveredDay >= report.stopsBefore
+  store(ctx, asker, person, { ...report, recoveredDay: meetsLater ? forgottenUntil(report) : recoveredDay })
 }
 
 /** For the readers of the open list, on a report that it holds. */

@@ -83,6 +83,22 @@ test('forgotten sick days are recorded beside a later report, and stop before it
   expect(await member.refusal({ type: 'sick-report', fromDay: '2026-01-16' })).toBeUndefined()
 })
 
+test.each([
+  ['2026-01-23', '2026-01-09'],
+  ['2026-01-13', '2026-01-13'],
+])('forgotten days, added with a return on the 9th and ended on %s, count until %s', async (recoveredDay, stored) => {
+  const { service, communityId, cy, hana, at, goTo, balance } = await companyScene()
+  goTo('2026-01-23T09:00Z')
+  const [member, hr] = [await at(cy), await at(hana)]
+  const newest = () => service.sickReports(communityId, cy.id).find((report) => !report.recoveredDay)?.id ?? ''
+  await member.ask({ type: 'sick-report', fromDay: '2026-01-21' })
+  await member.ask({ type: 'sick-recovered', reportId: newest(), recoveredDay: '2026-01-22' })
+  await member.ask({ type: 'sick-report', fromDay: '2026-01-07', expectedBackDay: '2026-01-09' })
+  expect(balance(cy).sick?.usedMinutes).toBe(24 * H)
+  await hr.ask({ type: 'sick-recovered', reportId: newest(), recoveredDay })
+  expect(service.sickReports(communityId, cy.id)[1]?.recoveredDay).toBe(stored)
+})
+
 test('a report that HR filed can be ended by its member but not withdrawn, and is followed up in steps', async () => {
   const { service, communityId, ben, cy, hana, at, goTo } = await companyScene()
   const [member, approver, hr] = [await at(cy), await at(ben), await at(hana)]
