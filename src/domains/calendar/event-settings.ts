@@ -2,7 +2,7 @@
 import { isolate } from '../../../shared/bidi.ts'
 import type { ClientFrame, ClientFrameOf, CommunityEvent } from '../../../shared/frames/index.ts'
 import type { SettingValues } from '../../../shared/outbox.ts'
-import type { Setting } from '../../ground/gateway/revision.ts'
+import { namedIn, type Setting } from '../../ground/gateway/revision.ts'
 import type { EventsState } from './event-state.ts'
 
 type EventChange = ClientFrameOf<'community-event-update' | 'community-event-rsvp'>
@@ -11,7 +11,7 @@ function setsOf(frame: EventChange): SettingValues {
   if (frame.type === 'community-event-rsvp') return { rsvp: frame.rsvp }
   const { type, communityId, eventId, scope, reattach, ...fields } = frame
   if (reattach) return { detached: undefined }
-  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined))
+  return namedIn(fields)
 }
 
 /** What the server holds under the same names. */
@@ -48,7 +48,7 @@ export function eventSetting(
   const held = values && Object.fromEntries(Object.keys(sets).map((name) => [name, values[name]]))
   return {
     key: `${frame.type} ${'scope' in frame && event?.seriesId ? event.seriesId : eventId}`,
-    family: communityId,
+    family: frame.type === 'community-event-update' ? event?.seriesId : undefined,
     sets,
     held: events && (held ?? null),
     isFresh: events !== undefined && !staleEvents[communityId],

@@ -320,6 +320,19 @@ test('adding a bot decides all of its rights, and whoever added it with others i
   expect(onDrop.mock.calls).toMatchObject([[[{ lost: [expect.stringContaining('Add reactions')] }]]])
 })
 
+test('a bot is kept to the channels that were chosen offline, also when its rights are changed after that', () => {
+  const { hear, settingOf } = testCommunities()
+  const write = vi.fn((_frame: ClientFrame) => true)
+  const outbox = new PlainOutbox({ settingOf })
+  const install = { type: 'community-bot-install', communityId, botId: 'echo' } as const
+  const limit = { ...install, permissions: BOT.permissions, channelIds: [channelId] }
+  for (const change of [limit, { ...install, permissions: PERM.VIEW, channelIds: undefined }])
+    outbox.send(change, () => false)
+  hear({ type: 'community-list', communities: [YARD] })
+  outbox.resend(write)
+  expect(write.mock.calls.flat()).toMatchObject([limit, { permissions: PERM.VIEW }])
+})
+
 test('two changes of a channel’s permissions that waited both arrive, the second over the first', () => {
   const { hear, settingOf } = testCommunities()
   const myPerms = { community: PERM.MANAGE_ROLES, channels: {} }

@@ -5,7 +5,7 @@ import { PERM_META } from '../../../shared/communities/permission-labels.ts'
 import type { ClientFrame, ClientFrameOf, CommunityRecord } from '../../../shared/frames/index.ts'
 import type { SettingValues } from '../../../shared/outbox.ts'
 import { hasPerm, PERM } from '../../../shared/permissions.ts'
-import type { Parts, Setting } from '../../ground/gateway/revision.ts'
+import { namedIn, type Parts, type Setting } from '../../ground/gateway/revision.ts'
 import { CHANNEL_PERM_META, overrideOf } from './roles/overrides.ts'
 import { byRank, orderOf } from './roles/role-order.ts'
 import type { Communities } from './types.ts'
@@ -131,7 +131,7 @@ export function settingOf(slice: Communities, frame: ClientFrame): Setting | und
 
   const kind = SETTINGS[frame.type]
   if (!kind || !('communityId' in frame) || frame.communityId === undefined) return undefined
-  const { type, communityId, roleId, channelId, botId, base, ...fields }: SettingValues = { ...frame }
+  const { type, communityId, roleId, channelId, botId, base, ...fields } = namedIn({ ...frame })
   const subject = subjectIn(communities[frame.communityId], { ...frame })
   const sets = { ...fields, ...kind.sets }
   // A bot that isn't installed has no rights to be decided one by one.

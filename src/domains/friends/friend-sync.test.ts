@@ -56,6 +56,17 @@ test('a privacy choice that waited gives way to a later one, even if that left t
   expect(onDrop.mock.calls).toMatchObject([[[{ lost: ['Read receipts'] }]]])
 })
 
+test('a number that was chosen offline goes, also when only the name is changed after that', () => {
+  const { handle, settingOf } = setUp()
+  const write = vi.fn((_frame: ClientFrame) => true)
+  const outbox = new PlainOutbox({ settingOf })
+  handle({ type: 'self-updated', self: { id: 'me', username: 'Me#0001', displayName: 'Me' } })
+  outbox.send({ type: 'profile-update', displayName: 'Me', discriminator: '0002' }, () => false)
+  outbox.send({ type: 'profile-update', displayName: 'Myself', discriminator: undefined }, () => false)
+  outbox.resend(write)
+  expect(write.mock.calls.flat()).toMatchObject([{ discriminator: '0002' }, { displayName: 'Myself' }])
+})
+
 test.each<[string, wasWritten: boolean, avatarUrl: string, sent: number, lost: unknown[], unconfirmed: number]>([
   ['waited goes if nobody chose another', false, 'old', 1, [], 0],
   ['waited gives way to a newer one', false, 'newer', 0, [['Picture']], 0],

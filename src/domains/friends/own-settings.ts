@@ -1,6 +1,6 @@
 import type { ClientFrame, CustomStatus, UserRecord } from '../../../shared/frames/index.ts'
 import type { SettingValues } from '../../../shared/outbox.ts'
-import type { Setting } from '../../ground/gateway/revision.ts'
+import { namedIn, type Setting } from '../../ground/gateway/revision.ts'
 
 type Own = [label: string, sets: SettingValues, held: SettingValues]
 
@@ -16,8 +16,8 @@ function ownValues(self: UserRecord, frame: ClientFrame): Own | undefined {
   switch (frame.type) {
     case 'profile-update': {
       const { displayName, discriminator } = frame
-      const held = { displayName: self.displayName, discriminator: discriminator && self.username.split('#').at(-1) }
-      return ['Display name', { displayName, discriminator }, held]
+      const held = { displayName: self.displayName, discriminator: self.username.split('#').at(-1) }
+      return ['Display name', namedIn({ displayName, discriminator }), held]
     }
     case 'set-bio':
       return ['Bio', { bio: frame.bio.trim() }, { bio: self.bio ?? '' }]

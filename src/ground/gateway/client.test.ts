@@ -10,7 +10,7 @@ import { OUTBOX_TTL_MS, readStoredOutbox } from './outbox-policy.ts'
 import { testNetwork } from './test-network.ts'
 
 const HELLO: ClientFrame = { type: 'hello', platform: 'desktop', sessionToken: 'token' }
-const dm = (body: string): ClientFrame => ({ type: 'dm-send', toUserId: 'bob', body, clientNonce: 'n' })
+const dm = (body: string, clientNonce = 'n'): ClientFrame => ({ type: 'dm-send', toUserId: 'bob', body, clientNonce })
 const bodies = (entries: readonly OutboxEntry[]) => entries.map(({ msg }) => ('body' in msg ? msg.body : msg.type))
 
 function connecting() {
@@ -120,9 +120,9 @@ describe('the queue', () => {
     client.send({ withUserId: 'bob', before: undefined, type: 'dm-history-req' })
     client.send({ type: 'dm-history-req', withUserId: 'bob', before: 5 })
     expect(seen.stored).toHaveLength(3)
-    for (let i = 0; i < 48; i++) client.send(dm('same'))
+    for (let i = 0; i < 48; i++) client.send(dm('same', `${i}`))
     expect([bodies(seen.dropped), seen.stored.length]).toEqual([['dm-history-req'], 50])
-    for (let i = 0; i < 2; i++) client.send(dm('same'))
+    for (const nonce of ['a', 'b']) client.send(dm('same', nonce))
     expect(bodies(seen.dropped).at(-1)).toBe('first')
   })
 
@@ -131,7 +131,7 @@ describe('the queue', () => {
     const report = { type: 'sick-report', communityId: 'c', fromDay: '2026-01-05' } as const
     for (const frame of [report, report]) client.send(frame)
     client.send({ type: 'dm-history-req', withUserId: 'bob' })
-    for (let i = 0; i < 49; i++) client.send(dm('hi'))
+    for (let i = 0; i < 49; i++) client.send(dm('hi', `${i}`))
     expect([bodies(seen.dropped), seen.stored.length]).toEqual([['dm-history-req'], 50])
   })
 

@@ -48,6 +48,7 @@ function launch(overrides: Partial<GatewayAdapter> = {}, disk = { entries: [] as
       resets: [fail, reset],
       restoreOutbox: (entries: readonly OutboxEntry[]) => seen.restored.push(...entries),
       outboxDropped: (entries: readonly OutboxEntry[]) => seen.dropped.push(...entries),
+      settingOf: fail,
       secretCapabilities: () => ({ secretChats: true, secretV2: false, secretText: false }),
     },
   }
@@ -171,6 +172,14 @@ describe('the stored queue', () => {
     expect(run.seen.restored.map(({ msg }) => msg)).toEqual([dm('c'), other])
     expect(run.seen.dropped).toEqual([{ msg: dm('d'), queuedAt: 0 }])
     expect(run.latest().sent.slice(-2)).toEqual([dm('c'), other])
+  })
+
+  test('a setting that no slice can read is given up and told, and holds nothing back', async () => {
+    const queuedAt = testNetwork().clock.now()
+    const damaged = { msg: { type: 'set-bio' }, queuedAt, before: [{}] }
+    const run = launch({ outbox: { load: async () => [damaged, { msg: dm('a'), queuedAt }], save() {} } })
+    await run.signIn()
+    expect([run.seen.dropped, run.sentBodies()]).toEqual([[damaged], ['a']])
   })
 
   test('keeps its order while the clock is set back again and again', async () => {

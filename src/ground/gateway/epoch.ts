@@ -68,7 +68,7 @@ export class Epoch {
       save: (entries) => this.host.adapter.outbox?.save(entries),
       onDrop: (entries) => this.reportDropped(entries),
       onUnconfirmed: (what) => guarded('telling what is unconfirmed', () => this.host.onUnconfirmed?.(what)),
-      settingOf: (...asked) => this.host.syncs.settingOf?.(...asked),
+      settingOf: (frame) => guarded(`comparing ${frame.type}`, () => this.host.syncs.settingOf?.(frame)),
     }
     this.client = new GatewayClient(serverUrl, outboxHost, environment)
     this.client.onOpen = () => void this.sayHello(this.client.watchSocket())

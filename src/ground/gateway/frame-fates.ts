@@ -54,6 +54,8 @@ const readMark: Fate = { offline: 'waits', givesWay: true }
 const hangUp: Fate = { offline: 'waits' }
 
 const followed = (action: ActionKind = 'others'): Fate => ({ offline: 'waits', action })
+/** "Retry" sends it under the same nonce. */
+const message: Fate = { ...followed('messages'), newestOf: 'clientNonce' }
 const untilRead: Fate = { ...followed(), isTold: true }
 const deletion: Fate = { ...untilRead, action: 'deletions' }
 const edit: Fate = { ...untilRead, action: 'edits', newestOf: 'messageId' }
@@ -105,7 +107,7 @@ const FATES: Readonly<Record<ClientFrame['type'] | UnsentType, Fate>> = {
   'conversation-mute': { ...followed(), once: '', givesWay: true },
   'message-full-req': live,
   'message-search-req': live,
-  'dm-send': followed('messages'),
+  'dm-send': message,
   'dm-edit': edit,
   'dm-delete': deletion,
   'dm-react': untilRead,
@@ -120,7 +122,7 @@ const FATES: Readonly<Record<ClientFrame['type'] | UnsentType, Fate>> = {
   'group-add-member': untilRead,
   'group-leave': decided('left a group'),
   'group-ai-set': aiSetting,
-  'group-send': followed('messages'),
+  'group-send': message,
   'group-edit': edit,
   'group-delete': deletion,
   'group-react': untilRead,
@@ -167,7 +169,7 @@ const FATES: Readonly<Record<ClientFrame['type'] | UnsentType, Fate>> = {
   'channel-delete': deletion,
   'channel-reorder': setting('the order of channels'),
   'channel-ai-set': aiSetting,
-  'channel-send': followed('messages'),
+  'channel-send': message,
   'channel-edit': edit,
   'channel-delete-msg': deletion,
   'channel-react': untilRead,

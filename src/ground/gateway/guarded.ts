@@ -2,11 +2,13 @@
 
 const logFailure = (what: string, error: unknown) => console.warn(`[gateway] ${what} failed`, error)
 
-export function guarded(what: string, run: () => void): void {
+/** Returns undefined when `run` fails. */
+export function guarded<Answer>(what: string, run: () => Answer): Answer | undefined {
   try {
-    run()
+    return run()
   } catch (error) {
     logFailure(what, error)
+    return undefined
   }
 }
 

@@ -4,6 +4,7 @@ import { flag, optional, orElse, recordOf, time, UNSOUND } from '../../../shared
 import { isRecord } from '../../../shared/json.ts'
 import type { OutboxEntry } from '../../../shared/outbox.ts'
 import { DEDUPE_ON_FLUSH_TYPES, fateOf } from './frame-fates.ts'
+import { namedIn } from './revision.ts'
 
 const MAX_OUTBOX = 50
 export const OUTBOX_TTL_MS = 24 * 60 * 60_000
@@ -57,11 +58,9 @@ export const isSupersededTeardown = (older: ClientFrame, join: ClientFrame): boo
       fieldsOf(older)[rule.target] === fieldsOf(join)[rule.target],
   )
 
-/** Equal for frames that ask the same. Fields that are `undefined` don't count: they wouldn't survive being stored. */
-function requestKey(frame: ClientFrame): string {
-  const fields = Object.entries(frame).filter(([, value]) => value !== undefined)
-  return JSON.stringify(fields.sort(([a], [b]) => (a < b ? -1 : 1)))
-}
+/** Equal for frames that ask the same. */
+const requestKey = (frame: ClientFrame): string =>
+  JSON.stringify(Object.entries(namedIn(fieldsOf(frame))).sort(([a], [b]) => (a < b ? -1 : 1)))
 
 export function isQueuedOnce(entries: readonly OutboxEntry[], frame: ClientFrame): boolean {
   if (!DEDUPE_ON_FLUSH_TYPES.has(frame.type)) return false
@@ -73,7 +72,8 @@ export function isQueuedOnce(entries: readonly OutboxEntry[], frame: ClientFrame
 export function replaces(frame: ClientFrame, older: ClientFrame): boolean {
   const { newestOf, undoes } = fateOf(frame)
   if (newestOf === undefined || (older.type !== frame.type && older.type !== undoes)) return false
-  return fieldsOf(older)[newestOf] === fieldsOf(frame)[newestOf]
+  const value = fieldsOf(frame)[newestOf]
+  return value !== undefined && fieldsOf(older)[newestOf] === value
 }
 
 /** Whether `frame` says something to the readers that `decision` chooses. */

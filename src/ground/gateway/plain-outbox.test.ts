@@ -89,6 +89,12 @@ test.each([
   expect([run.outbox.has('first'), run.stored.length]).toEqual([kept, 50])
 })
 
+test('a message that is sent again takes the place of the first', () => {
+  const run = start({})
+  for (const nonce of ['first', 'second', 'first']) run.send(message(nonce))
+  expect(run.connect()).toEqual([message('first'), message('second')])
+})
+
 describe('a setting', () => {
   const before = { name: 'Crew', color: 'red' }
 
@@ -182,6 +188,20 @@ describe('a setting', () => {
     run.send(role({ name: 'Crew' }))
     expect(run.connect()).toEqual([role({ name: 'Crew', color: 'blue' })])
   })
+})
+
+test('many changes of one setting are each worked out once at the reconnect', () => {
+  let asked = 0
+  const run = start({
+    get role() {
+      asked += 1
+      return { name: 'Crew' }
+    },
+  })
+  for (let at = 0; at < 30; at++) run.send(role({ name: `Crew ${at}` }))
+  asked = 0
+  expect(run.connect()).toEqual([role({ name: 'Crew 29' })])
+  expect(asked).toBeLessThan(30 * 10)
 })
 
 describe('who may read', () => {

@@ -18,7 +18,7 @@ import {
   splitExpiredOutbox,
   splitOverflow,
 } from './outbox-policy.ts'
-import { type Change, changeIn, revised, type SettingOf, stepsOf, valueKeys, withBase } from './revision.ts'
+import { type Change, changeIn, revised, type SettingOf, stepsOf, withBase } from './revision.ts'
 import type { Send } from './slice.ts'
 
 export interface OutboxStore {
@@ -106,8 +106,10 @@ export class PlainOutbox {
   private closed = false
   /** The reads that this socket has carried for the settings that wait. */
   private asked = new Set<string>()
-  /** What was written of settings since one last waited. */
-  private written = new Set<string>()
+  /** The settings that were written since one last waited. After a restart, only news tells what they have altered. */
+  private written: OutboxEntry[] = []
+  /** Set while `resend` runs: what each entry changes, worked out once. The next news can alter it. */
+  private changes: Map<OutboxEntry, Change | undefined> | null = null
 
   constructor(options: PlainOutboxOptions = {}) {
     this.options = options
@@ -156,6 +158,7 @@ export class PlainOutbox {
     const { kept, collapsed } = dedupeOutbox(this.waitingEntries())
 
     let count = 0
+    this.changes = new Map()
     for (const item of this.items) {
       if (!isWaiting(item) || !this.items.includes(item)) continue
       const due = kept.includes(item.entry) ? this.dueEntry(item, isLast) : null
@@ -164,6 +167,7 @@ export class PlainOutbox {
       this.items = this.items.flatMap((each) => (each !== item ? each : written ? this.onTheWire(due) : []))
       if (written) count += 1
     }
+    this.changes = null
     if (count > 0) {
       const duplicates = collapsed > 0 ? ` (${collapsed} duplicate request(s) collapsed)` : ''
       console.info(`[gateway] flushing ${count} queued message(s)${duplicates}`)
@@ -175,8 +179,8 @@ export class PlainOutbox {
   restore(stored: readonly OutboxEntry[]): OutboxEntry[] {
     const { kept, dropped } = splitExpiredOutbox(stored, this.now())
     this.items = oldestFirst([...this.items, ...stored.map((entry) => ({ entry }))])
-    for (const entry of stored) if (entry.written) this.noteWritten(entry)
-    this.giveUp(dropped)
+    this.written.push(...stored.filter(({ written, before }) => written && before))
+    this.giveUp([...dropped, ...kept.filter((entry) => this.isUnreadable(entry))])
     this.dropUnconfirmed()
     this.trimToCap()
     if (stored.length > 0) this.persist()
@@ -269,7 +273,7 @@ export class PlainOutbox {
     const nonce = plainSendNonce(frame)
     const earlier = this.entries.find(({ msg }) => nonce !== null && plainSendNonce(msg) === nonce)
     const queuedAt = earlier?.queuedAt ?? nextStamp(this.entries, this.now())
-    if (!this.entries.some((entry) => entry.before)) this.written.clear()
+    if (!this.entries.some((entry) => entry.before)) this.written = []
     const before = this.stepsTo(frame) ?? this.ownWordsUnder(frame)
     return { msg: frame, queuedAt, ...(earlier?.written && { written: true }), ...(before && { before }) }
   }
@@ -283,14 +287,22 @@ export class PlainOutbox {
   /** Nothing, when the server has read it already. */
   private onTheWire(entry: OutboxEntry): Item[] {
     if (!isTracked(entry.msg)) return []
-    this.noteWritten(entry)
+    const sent = { ...entry, written: true }
+    if (sent.before) this.written.push(sent)
     const isRead = isMessage(entry.msg) ? () => false : (this.options.watchDelivery?.() ?? (() => false))
-    return isRead() ? [] : [{ entry: { ...entry, written: true }, isRead, isRepeat: entry.written }]
+    return isRead() ? [] : [{ entry: sent, isRead, isRepeat: entry.written }]
   }
 
-  private noteWritten(entry: OutboxEntry): void {
+  /** It was stored as a setting, and no slice can read it as one. The server would ignore it, or undo newer choices. */
+  private isUnreadable({ msg, before }: OutboxEntry): boolean {
+    return before !== undefined && !isEdit(msg) && !this.settingOf(msg)
+  }
+
+  private changeOf(entry: OutboxEntry): Change | undefined {
+    if (this.changes?.has(entry)) return this.changes.get(entry)
     const change = changeIn(entry, this.settingOf)
-    for (const value of change ? valueKeys(change) : []) this.written.add(value)
+    this.changes?.set(entry, change)
+    return change
   }
 
   /** All at once, since everything behind them waits too. */
@@ -320,16 +332,17 @@ export class PlainOutbox {
   private dueEntry(item: Item, isLast: boolean): OutboxEntry | null | 'waits' {
     const at = this.items.indexOf(item)
     if (this.isHeldBack(item.entry.msg, this.items.slice(0, at))) return 'waits'
-    const change = changeIn(item.entry, this.settingOf)
+    const change = this.changeOf(item.entry)
     if (!change) return item.entry
     if (!change.setting.isFresh && !isLast) return 'waits'
 
-    const written = this.items.slice(0, at).filter((earlier) => !isWaiting(earlier))
+    const onTheWire = this.items.slice(0, at).filter((earlier) => !isWaiting(earlier))
     const later = this.items.slice(at + 1)
     const words = later.findIndex(({ entry }) => isMeantFor(item.entry.msg, entry.msg))
     const soon = words < 0 ? later : later.slice(0, words)
     const changesOf = (items: readonly Item[]) => this.changesOf(change.setting.key, items)
-    const { lost, going } = revised(change, this.written, changesOf(written), changesOf(later), changesOf(soon))
+    const written = this.written.flatMap((entry) => this.changeOf(entry) ?? [])
+    const { lost, going } = revised(change, written, changesOf(onTheWire), changesOf(later), changesOf(soon))
     if (lost.length > 0) this.tellLost(change, lost)
     return going ?? null
   }
@@ -344,7 +357,7 @@ export class PlainOutbox {
   }
 
   private changesOf(key: string, items: readonly Item[]): Change[] {
-    const changes = items.flatMap(({ entry }) => changeIn(entry, this.settingOf) ?? [])
+    const changes = items.flatMap(({ entry }) => this.changeOf(entry) ?? [])
     return changes.filter((change) => change.setting.key === key)
   }
 
@@ -354,7 +367,7 @@ export class PlainOutbox {
   }
 
   private isForReaders(entry: OutboxEntry): boolean {
-    const { parts = [], setting } = changeIn(entry, this.settingOf) ?? {}
+    const { parts = [], setting } = this.changeOf(entry) ?? {}
     return fateOf(entry.msg).isForReaders === true || parts.some((part) => setting?.isForReaders?.(part))
   }
 

@@ -9,7 +9,10 @@ export type Parts = Readonly<Record<string, unknown>>
 export interface Setting {
   /** The same for every frame that sets it. */
   key: string
-  /** The same for settings that one change can alter together, as a change of a series does its sittings. */
+  /**
+   * The same for settings that one change can alter together, as a change of a series does its sittings. What one of them
+   * was set to here counts as one's own in all of them: too wide a family overwrites what other people chose.
+   */
   family?: string
   /** As last heard: null when it is gone, and undefined before the first news. `setAt` says when it was last decided. */
   held: SettingValues | null | undefined
@@ -38,6 +41,10 @@ export interface Change {
   parts: readonly string[]
   wanted: Parts
 }
+
+/** What a frame names: a field that is `undefined` isn't written. */
+export const namedIn = (frame: SettingValues): SettingValues =>
+  Object.fromEntries(Object.entries(frame).filter(([, value]) => value !== undefined))
 
 const same = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b)
 const pick = (from: Parts, names: readonly string[]): Parts =>
@@ -83,20 +90,16 @@ export function stepsOf(setting: Setting, own: readonly Change[]): SettingValues
   return steps.map((parts) => join(setting, parts))
 }
 
-/** Stands for a value of a part in a set. */
-const valueKey = ({ key, family = key }: Setting, part: string, value: unknown) => JSON.stringify([family, part, value])
-
-export const valueKeys = ({ setting, parts, wanted }: Change): string[] =>
-  parts.map((part) => valueKey(setting, part, wanted[part]))
+const familyOf = ({ key, family = key }: Setting) => family
 
 /**
  * Returns the entry with only what can still go, over what the server holds with the own changes `onTheWire`; undefined
  * when nothing is left to write. `lost` are the parts that are given up. Of several own changes the last decides; of who
- * may read, the last before the next words, `soon`. The server may hold the `written` values by one's own doing.
+ * may read, the last before the next words, `soon`. What the server holds may be one's own doing, by a `written` change.
  */
 export function revised(
   { entry, setting, parts, wanted }: Change,
-  written: ReadonlySet<string>,
+  written: readonly Change[],
   onTheWire: readonly Change[],
   later: readonly Change[],
   soon: readonly Change[],
@@ -109,7 +112,8 @@ export function revised(
   const now = onTheWire.reduce(withChange, split(setting, setting.held))
   const told = split(setting, entry.before?.[0])
   const isAsTold = (part: string) => same(told[part], now[part]) && told.setAt === setting.held?.setAt
-  const isOwn = (part: string) => written.has(valueKey(setting, part, now[part]))
+  const family = written.filter((own) => familyOf(own.setting) === familyOf(setting))
+  const isOwn = (part: string) => family.some((own) => own.parts.includes(part) && same(own.wanted[part], now[part]))
   const isOpen = (part: string) => !same(now[part], wanted[part])
   const open = own.filter(isOpen)
   const free = entry.written ? [] : open.filter((part) => isAsTold(part) || isOwn(part))
