@@ -61,10 +61,8 @@ test('an open calendar in another time zone follows an event that is made, chang
 
   const day = calendarDayInZone(soon(4), 'Asia/Kolkata')
   await startEvent(hers, 'Survey')
-  await hers.getByLabel('Start date').fill(day)
-  await hers.getByLabel('Start time').fill('09:00')
-  await hers.getByLabel('End date').fill(day)
-  await hers.getByLabel('End time').fill('10:00')
+  await hers.getByLabel('Starts', { exact: true }).fill(`${day}T09:00`)
+  await hers.getByLabel('Ends').fill(`${day}T10:00`)
   await save(hers)
   await expect(calendarDay(hers, day)).toContainText('09:00 – 10:00')
   await expect(hers.getByRole('status').filter({ hasText: 'Survey is scheduled.' })).toHaveCount(1)

@@ -57,8 +57,7 @@ test('keys, Back and Escape each undo one step, and a form is not lost without a
     .getByRole('button', { name: /^Add on/ })
     .press('Enter')
   await choose(page, 'Event')
-  await expect(page.getByLabel('Start date')).toHaveValue(companyDay(0))
-  await expect(page.getByLabel('Start time')).toHaveValue('09:00')
+  await expect(page.getByLabel('Starts', { exact: true })).toHaveValue(`${companyDay(0)}T09:00`)
   await page.getByRole('textbox', { name: 'Title' }).pressSequentially('wyd')
   await isShown(page, 'Month')
 

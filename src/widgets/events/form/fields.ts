@@ -56,13 +56,7 @@ export interface Opening {
   fields: Fields
 }
 
-/** Either part may be empty. */
-export const partsOf = (dateTime: string) => {
-  const [date = '', time = ''] = dateTime.split('T')
-  return { date, time }
-}
-
-const dateOf = (dateTime: string): string => partsOf(dateTime).date
+export const dateOf = (dateTime: string): string => dateTime.slice(0, 10)
 
 interface Surroundings {
   channels: readonly { id: string }[]
