@@ -55,12 +55,10 @@ test.each<[Partial<EventRepeatRule>, string | undefined, boolean]>([
   ])
 })
 
-test('a sitting can go back only to a coming day on which its series meets', () => {
-  const can = (seriesSlot: string, now = 0) =>
-    canResetToSchedule(eventOf('e', { detached: true, seriesId: 's', repeat: RULE, seriesSlot }), now)
-  expect(['20260302', '20260303', '20260600', 'soon'].map((slot) => can(slot))).toEqual([true, false, false, false])
-  const slotStart = Date.UTC(2026, 2, 2, 9)
-  expect([slotStart - 1, slotStart].map((now) => can('20260302', now))).toEqual([true, false])
+test('a sitting can go back only to a day on which its series meets', () => {
+  const can = (seriesSlot: string) =>
+    canResetToSchedule(eventOf('e', { detached: true, seriesId: 's', repeat: RULE, seriesSlot }))
+  expect(['20260302', '20260303', '20260600', 'soon'].map(can)).toEqual([true, false, false, false])
 })
 
 test('a day without work says so only when nothing else is to be said', () => {

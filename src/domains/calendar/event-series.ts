@@ -1,11 +1,6 @@
 import { DEFAULT_FIRST_WEEKDAY, dayKey, weekdayLabels } from '../../../shared/days.ts'
 import type { CommunityEvent, EventRepeatRule } from '../../../shared/frames/index.ts'
-import {
-  calendarDayFromDayNumber,
-  dayCount,
-  dayNumberFromKey,
-  weekdayOfDayKey,
-} from '../../../shared/time/calendar-days.ts'
+import { dayCount, dayNumberFromKey, weekdayOfDayNumber } from '../../../shared/time/calendar-days.ts'
 import { maskHasWeekday, weekdayBit } from '../../../shared/time/occurrences.ts'
 import { calendarDayTs } from '../../../shared/time/wall-clock.ts'
 import { calendarDayInZone, isValidTimeZone, zoneOrDevice } from '../../../shared/time/zones.ts'
@@ -46,11 +41,8 @@ export function eventRepeatLabel({ startsAt, repeat }: CommunityEvent): string |
 export const isEditableSeries = ({ seriesId, repeat }: CommunityEvent): boolean =>
   Boolean(seriesId && repeatRuleLabel(repeat)) && (!repeat?.zone || isValidTimeZone(repeat.zone))
 
-/** A sitting can't go back into the past, nor to a weekday on which its series no longer meets. */
-export function canResetToSchedule(event: CommunityEvent, now: number): boolean {
-  const { detached, seriesId, seriesSlot = '', repeat } = event
+/** A sitting can't go back to a weekday on which its series no longer meets. */
+export function canResetToSchedule({ detached, seriesId, seriesSlot = '', repeat }: CommunityEvent): boolean {
   if (!detached || !seriesId || !repeat || !SLOT.test(seriesSlot)) return false
-  const day = calendarDayFromDayNumber(dayNumberFromKey(seriesSlot))
-  const startsAt = calendarDayTs(day, repeat.startMinute, zoneOrDevice(repeat.zone))
-  return startsAt > now && maskHasWeekday(repeat.daysOfWeek, weekdayOfDayKey(day))
+  return maskHasWeekday(repeat.daysOfWeek, weekdayOfDayNumber(dayNumberFromKey(seriesSlot)))
 }

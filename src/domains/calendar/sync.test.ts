@@ -204,3 +204,16 @@ test.each<[string, ClientFrame, before: Partial<CommunityEvent>, newer: Partial<
     [0, 1],
   ])
 })
+
+test('an answer that waited gives way to a newer one, even if another event was just given the same', () => {
+  const { hear, settingOf } = setUp()
+  const write = vi.fn((_frame: ClientFrame) => true)
+  const outbox = new PlainOutbox({ settingOf })
+  const answer = (eventId: string, rsvp: 'yes' | 'no') =>
+    ({ type: 'community-event-rsvp', communityId: 'a', eventId, rsvp }) as const
+  hear(list('a', eventOf('picnic', asked()), eventOf('dinner', asked())))
+  for (const frame of [answer('picnic', 'no'), answer('dinner', 'yes')]) outbox.send(frame, () => false)
+  hear(AUTH_OK, list('a', eventOf('picnic', asked()), eventOf('dinner', asked('no'))))
+  outbox.resend(write)
+  expect(write.mock.calls.flat()).toEqual([answer('picnic', 'no')])
+})

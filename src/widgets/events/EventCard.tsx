@@ -147,11 +147,11 @@ function CallControl({ event, callState, joining, now, onJoin }: EventCardProps)
   return <JoinButton {...words} rejoin={callState === 'rejoin'} joining={joining} onJoin={onJoin} />
 }
 
-function ManageButtons({ event, now, isOver, onReset, onEdit, onDelete }: EventCardProps & { isOver: boolean }) {
+function ManageButtons({ event, isOver, onReset, onEdit, onDelete }: EventCardProps & { isOver: boolean }) {
   const title = isolate(event.title)
   return (
     <span className={styles.manage}>
-      {!isOver && canResetToSchedule(event, now) && (
+      {!isOver && canResetToSchedule(event) && (
         <IconButton
           icon={Undo2}
           label={`Put ${title} back on its schedule`}

@@ -88,10 +88,21 @@ test.each([
   const { takeSent } = show([SITTING])
   press('Edit Sync')
   press(scope)
-  fireEvent.keyDown(screen.getByLabelText('End time'), { key: 'ArrowUp' })
+  const ends = screen.getByLabelText<HTMLInputElement>('Ends')
+  fireEvent.change(ends, { target: { value: ends.value.replace(/T.*/, 'T23:59') } })
   press(`Save ${scope.toLowerCase()}`)
   const any = Object.fromEntries(names.map((name) => [name, expect.anything()]))
   expect(takeSent()).toEqual([{ type: 'community-event-update', ...on, ...any }])
+})
+
+test('a whole series takes another time, and keeps its first day', () => {
+  show([SITTING])
+  press('Edit Sync')
+  press('All events')
+  const starts = screen.getByLabelText<HTMLInputElement>('Starts (time of day)')
+  const [day] = starts.value.split('T')
+  fireEvent.change(starts, { target: { value: '2030-01-01T08:15' } })
+  expect(starts.value).toBe(`${day}T08:15`)
 })
 
 test('typing a first day moves the last day only as far as the day that is meant', () => {
