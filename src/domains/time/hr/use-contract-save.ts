@@ -8,9 +8,9 @@ import { useInFlight } from '../../communities/index.ts'
 import { useTimeApi } from '../sync.ts'
 import { usePreview } from '../use-preview.ts'
 import { needsLeaveManager } from './contract-texts.ts'
+import { FAILED } from './use-confirmed-write.ts'
 
 const NOT_CHECKED = 'Couldn’t check what this changes. Try again.'
-const NOT_SAVED = 'That didn’t save. If a notice gave a reason, fix that first; otherwise try again.'
 
 type Step =
   | { at: 'editing'; error?: string }
@@ -41,7 +41,7 @@ export function useContractSave({ communityId, userId, history, body, onLanded }
   const preview = usePreview('member-schedule-impact')
   const [step, setStep] = useState<Step>({ at: 'editing' })
 
-  const failure = step.at === 'sent' && !flight.busy ? (flight.error ?? NOT_SAVED) : undefined
+  const failure = step.at === 'sent' && !flight.busy ? (flight.error ?? FAILED) : undefined
   // A check or a preview belongs to the body that it was about. A failure stays: the edit may have come before it.
   const outdated = step.at !== 'editing' && !flight.busy && !sameRecord(step.body, body)
   if (outdated) setStep({ at: 'editing', error: failure })
