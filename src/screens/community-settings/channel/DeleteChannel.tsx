@@ -37,11 +37,11 @@ export function DeleteChannel({ community, channel, onDeleted }: DeleteChannelPr
             This permanently deletes #<bdi>{channel.name}</bdi> and every message in it. This can’t be undone.
           </p>
           <div className={styles.answers}>
-            <Button variant="ghost" autoFocus aria-describedby={warningId} onClick={() => setStep('cancelled')}>
-              Cancel
-            </Button>
             <Button variant="danger" aria-describedby={warningId} onClick={confirm}>
               Delete channel
+            </Button>
+            <Button variant="ghost" autoFocus aria-describedby={warningId} onClick={() => setStep('cancelled')}>
+              Cancel
             </Button>
           </div>
         </>

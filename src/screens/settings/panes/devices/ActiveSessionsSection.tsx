@@ -121,11 +121,11 @@ function SignOutOthersRow({ others, below, onConfirmed }: SignOutOthersProps) {
         <FocusKeeper>
           {confirming ? (
             <div className={styles.buttons}>
-              <Button variant="ghost" onClick={() => setConfirming(false)}>
-                Cancel
-              </Button>
               <Button variant="danger" autoFocus aria-describedby={hintId} onClick={confirm}>
                 Sign them out
+              </Button>
+              <Button variant="ghost" onClick={() => setConfirming(false)}>
+                Cancel
               </Button>
             </div>
           ) : (
