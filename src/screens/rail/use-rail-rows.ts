@@ -14,6 +14,8 @@ export type Activity = Source<ByKey<number>>
 
 export type RailEntry = { kind: 'dm' | 'group'; id: string } | ({ kind: 'sdm' } & SecretThread)
 
+export const keyOf = ({ kind, id }: RailEntry): string => `${kind}:${id}`
+
 /** The activity of a secret chat that was just opened and has no thread yet: it stands at the top. */
 export const JUST_OPENED = Number.MAX_SAFE_INTEGER
 

@@ -1,4 +1,4 @@
-// One press acts once. The rule stands at the page's root, so that no button has to remember it.
+// One press acts once, and on what was meant. The rule stands at the page's root, so that no button has to remember it.
 
 const REPEATABLE_ATTR = 'data-repeatable'
 
@@ -8,19 +8,13 @@ export const REPEATABLE = { [REPEATABLE_ATTR]: '' }
 /** What has just appeared takes no press that agrees to something: it was meant for what stood there before. */
 export const UNREAD_MS = 500
 
+const DOUBLE_PRESS_MS = 500
+const DOUBLE_PRESS_PX = 5
+
 const CONTROL = 'a[href], button, input, label, select, summary, textarea, [tabindex], [contenteditable="true"]'
 const PRESSED_BY: Record<string, string> = {
   Enter: 'a[href], button, input, summary, [role="button"]', // in a field it sends the form
   ' ': 'button, summary, [role="button"]',
-}
-const DOUBLE_PRESS_MS = 500
-const DOUBLE_PRESS_PX = 5
-
-let unasked = { control: null as Element | null, at: 0 }
-
-/** For a control that got the focus by itself: an Enter or Space that follows was meant for what had it before. */
-export function takeNoPressYet(control: Element): void {
-  unasked = { control, at: performance.now() }
 }
 
 /** The control that was hit; null for plain ground, such as a dialog's backdrop. */
@@ -37,13 +31,32 @@ function refuse(event: Event) {
   event.stopPropagation()
 }
 
-/**
- * Refuses what would act a second time, or on something that nobody aimed at: a held Enter or Space, on a button or where
- * the focus has moved on; one that comes right after the focus moved by itself; and the second click of a double click, if
- * the first has brought something else under the pointer.
- */
-export function guardPresses(): void {
+let unasked = { control: null as Element | null, at: 0 }
+
+/** For a control that got the focus by itself: an Enter or Space that follows was meant for what had it before. */
+export function takeNoPressYet(control: Element): void {
+  unasked = { control, at: performance.now() }
+}
+
+const isUnasked = (target: Element) => target === unasked.control && performance.now() - unasked.at < UNREAD_MS
+
+/** Refuses an Enter or Space on what got the focus by itself, and the repeats of a held one, wherever the focus is. */
+function guardKeys(): void {
   let keyed: Element | null = null
+  function onKeyDown(event: KeyboardEvent) {
+    const { key, repeat, target } = event
+    const pressable = PRESSED_BY[key]
+    if (!pressable || !(target instanceof Element)) return
+    const isPress = target.matches(pressable)
+    if (isUnasked(target) && (isPress || key === 'Enter')) return refuse(event) // Enter would send a composer's text
+    if (!repeat) keyed = target
+    else if ((isPress || target !== keyed) && !isRepeatable(target, keyed)) refuse(event)
+  }
+  addEventListener('keydown', onKeyDown, true)
+}
+
+/** Refuses the second click of a double click, if the first has brought something else under the pointer. */
+function guardClicks(): void {
   let clicked: Element | null = null
   let [pressedAt, pressedX, pressedY] = [Number.NEGATIVE_INFINITY, 0, 0]
 
@@ -52,16 +65,6 @@ export function guardPresses(): void {
     const control = controlAt(target)
     if (control === clicked || isRepeatable(control, clicked)) return false
     return controlAt(document.elementFromPoint(pressedX, pressedY)) !== clicked
-  }
-
-  function onKeyDown(event: KeyboardEvent) {
-    const { key, repeat, target } = event
-    const pressed = PRESSED_BY[key]
-    if (!pressed || !(target instanceof Element)) return
-    const isUnasked = target === unasked.control && performance.now() - unasked.at < UNREAD_MS
-    if (isUnasked && (key === 'Enter' || target.matches(pressed))) return refuse(event)
-    if (!repeat) keyed = target
-    else if ((target !== keyed || target.matches(pressed)) && !isRepeatable(target, keyed)) refuse(event)
   }
 
   // It has no click count, so time and place tell. The mouse events that follow have their own turn.
@@ -82,7 +85,11 @@ export function guardPresses(): void {
     clicked = controlAt(event.target)
   }
 
-  addEventListener('keydown', onKeyDown, true)
   addEventListener('pointerdown', onPointerDown, true)
   for (const type of ['mousedown', 'click', 'dblclick'] as const) addEventListener(type, onMouse, true)
+}
+
+export function guardPresses(): void {
+  guardKeys()
+  guardClicks()
 }

@@ -1,4 +1,5 @@
 import { MAX_TIMER_MS } from '../../../../shared/clock.ts'
+
 export type ToastKind = 'info' | 'success' | 'warn' | 'error'
 
 export interface ToastOptions {

@@ -5,7 +5,7 @@ import { userEvent } from 'vitest/browser'
 import { createStore, useStore } from '../../state/store.ts'
 import { guardPresses, UNREAD_MS } from '../controls/index.ts'
 import { ConfirmProvider, useConfirm } from '../feedback/index.ts'
-import { FocusKeeper, handOnFocus } from './index.ts'
+import { FocusKeeper, handOnFocus, Modal } from './index.ts'
 import { drawPage, focusedName, press } from './test-page.tsx'
 
 beforeAll(() => {
@@ -100,6 +100,36 @@ test('the next row takes no key that was meant for the one before', async () => 
   await read()
   await userEvent.keyboard('{Enter}')
   await expect.poll(focusedName).toBe('Accept Cy')
+})
+
+const isRinging = createStore(false)
+
+const Ringing = ({ onDelete }: { onDelete(): void }) => (
+  <>
+    <button type="button" onClick={onDelete}>
+      Delete
+    </button>
+    {useStore(isRinging) && <Modal ariaLabel="Ring" onClose={() => {}} />}
+  </>
+)
+
+test('what lay behind a dialog that closes by itself takes no key that was meant for the dialog', async () => {
+  const onDelete = vi.fn()
+  await draw(<Ringing onDelete={onDelete} />)
+  screen.getByText('Delete').focus()
+  isRinging.set(true)
+  await expect.poll(focusedName).toBe('Ring')
+  await settled()
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now())
+  onTestFinished(() => clock.mockRestore())
+  isRinging.set(false)
+  await expect.poll(focusedName).toBe('Delete')
+  await userEvent.keyboard('{Enter} ')
+  expect(onDelete).not.toHaveBeenCalled()
+  clock.mockRestore()
+  await read()
+  await userEvent.keyboard('{Enter}')
+  expect(onDelete).toHaveBeenCalledOnce()
 })
 
 test('after a click, or when someone else ends a row, only the heading gets the focus, and nothing is said', async () => {

@@ -1,5 +1,6 @@
 // What vanishes with the focus hands it on. The rule stands at the page's root, so that no list has to remember it.
 import { followCarets } from './carets.ts'
+import { holdCutOffSentences } from './cut-off-sentence.ts'
 import { canTakeFocusBack, focusIfDropped, isFocusDropped, tabStops } from './focus.ts'
 import { isTextField } from './keys.ts'
 import { followInput, wasPressed } from './last-input.ts'
@@ -94,6 +95,7 @@ function watchView() {
 
 export function handOnFocus(): void {
   followInput()
+  holdCutOffSentences()
   followCarets()
   const tellResult = tellResults()
   const view = watchView()

@@ -25,8 +25,8 @@ export function focusIfDropped(element: HTMLElement | null | undefined, options?
 
 /** To where it came from. If nobody has just closed what had it, a press on its way isn't meant for this either. */
 export function giveFocusBack(opener: HTMLElement | undefined, options?: FocusOptions): void {
-  const isUnasked = happensByItself()
   if (!opener) return
+  const isUnasked = happensByItself() // before the focus moves, which may take longer than an answer
   opener.focus(options)
   restoreCaret(opener)
   if (isUnasked) takeNoPressYet(opener)

@@ -10,22 +10,15 @@ export {
   useBackState,
 } from './back.ts'
 export { bare, installBackInputs } from './back-inputs.ts'
+export { conversationMark } from './conversation-mark.ts'
+export { onLostWords } from './cut-off-sentence.ts'
 export { endAll, happenedInside, listen } from './events.ts'
 export { FocusKeeper } from './FocusKeeper.tsx'
 export { focusIfDropped, focusUnlessWriting, giveFocusBack } from './focus.ts'
 export { handOnFocus } from './focus-heirs.ts'
 export { isComposing, isTextEntry, isTextField, letterOf } from './keys.ts'
 export { Layer } from './Layer.tsx'
-export {
-  conversationMark,
-  handsRest,
-  isWriting,
-  noteRequest,
-  noteWriting,
-  onLostWords,
-  TYPING_PAUSE_MS,
-  wasPressed,
-} from './last-input.ts'
+export { handsRest, isWriting, noteRequest, noteWriting, TYPING_PAUSE_MS, wasPressed } from './last-input.ts'
 export { ContextMenu, Menu, MenuChip, MenuChips, MenuItem, MenuSeparator, MenuTitle } from './Menu.tsx'
 export { MenuConfirm } from './MenuConfirm.tsx'
 export { Modal, type ModalProps } from './Modal.tsx'
