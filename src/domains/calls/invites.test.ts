@@ -57,17 +57,17 @@ test.each<[string, string[], (s: Invites) => void]>([
   expect(s.takeSent()).toEqual(frames)
 })
 
-test('a friend who rings again after two refusals isn’t heard for ten minutes', () => {
+test('a friend who rings again after two refusals isn’t heard for half a minute', () => {
   const s = setUp()
   for (const round of [1, 2]) {
     expect([round, s.ringFrom('eve')]).toEqual([round, true])
     s.decline('eve')
   }
-  s.clock.advance(9 * 60_000)
+  s.clock.advance(29_999)
   expect([s.ringFrom('eve'), s.takeSent()]).toEqual([false, ['only silent here', 'call-log']])
   expect(s.ringFrom('ilvo')).toBe(true)
   s.clearIncomingCall()
-  s.clock.advance(60_000)
+  s.clock.advance(1)
   expect(s.ringFrom('eve')).toBe(true)
 })
 
@@ -79,7 +79,7 @@ test.each<[string, (s: Invites) => void]>([
     (s) => s.hear({ type: 'dm-call-state', withUserId: 'eve', roomId: 'r', participantIds: ['me'] }),
   ],
   [
-    'writes to them, as in “Call me in five minutes”',
+    'writes to them, as in “Call me now”',
     (s) => s.hear({ type: 'dm', message: { id: 'm', fromUserId: 'me', toUserId: 'eve', body: 'Call me', ts: 1 } }),
   ],
 ])('a friend who was refused twice is heard again once the person %s', (_, wantsThem) => {

@@ -198,7 +198,7 @@ export function createCallInvites(options: () => CallInviteOptions, clock: Clock
     options().onCallCancelled?.(fromUserId, roomId, ring.kind)
   }
 
-  /** Whoever talks or writes to a friend, on any device, wants to hear from them again: "Call me in five minutes". */
+  /** Whoever talks or writes to a friend, on any device, wants to hear from them again: "Call me now". */
   function forgiveIfSought(frame: ServerFrameOf<'dm' | 'dm-call-state'>, selfId: string | null) {
     if (frame.type === 'dm-call-state') {
       if (frame.participantIds.some((id) => id === selfId)) quietCallers.forgive(frame.withUserId)

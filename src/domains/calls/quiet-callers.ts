@@ -3,7 +3,7 @@ import type { Clock } from '../../../shared/clock.ts'
 import { startAge } from '../../ground/state/sleep.ts'
 
 const AGAIN_MS = 2 * 60_000
-const QUIET_MS = 10 * 60_000
+const QUIET_MS = 30_000
 
 export function createQuietCallers(clock: Clock) {
   /** The latest refusal of each friend. */

@@ -9,7 +9,7 @@ import type { ControlContext, ControlPeer } from './types.ts'
 const NOT_CONTROLLABLE =
   "Remote control isn't available for what you're sharing — share a screen, or another app's window."
 const UNAVAILABLE = 'Remote control is unavailable on this machine.'
-const REFUSAL_HOLDS_MS = 30_000 // or the question would come back until the person gives in
+const REFUSAL_HOLDS_MS = 3000 // or the question would come back with every click
 
 type Gate = Bridge['input']
 
@@ -33,14 +33,11 @@ function forward(gate: Gate, frame: ControlInputFrame) {
 }
 
 /** The side that shares, answers requests and hands the controller's input to the main process. */
-export function createPresenter({ mesh, toast, label, accountOf, get, change }: ControlContext, clock: Clock) {
+export function createPresenter({ mesh, toast, label, get, change }: ControlContext, clock: Clock) {
   let isInOrder = createInputOrder()
   let stopListening: (() => void)[] = []
   let askedAt = 0
   const refusedAt = new Map<string, number>()
-
-  /** Whoever leaves the room and returns is a new peer, but the same person. */
-  const personAt = (peerId: string) => accountOf?.(peerId) ?? peerId
 
   function canBeControlled() {
     const { isScreenSharing, controlledBy, controllingPeer, controlOff } = get()
@@ -48,7 +45,7 @@ export function createPresenter({ mesh, toast, label, accountOf, get, change }: 
   }
 
   const isRefused = (peerId: string) =>
-    clock.monotonic() - (refusedAt.get(personAt(peerId)) ?? Number.NEGATIVE_INFINITY) < REFUSAL_HOLDS_MS
+    clock.monotonic() - (refusedAt.get(peerId) ?? Number.NEGATIVE_INFINITY) < REFUSAL_HOLDS_MS
 
   function deny() {
     const { incomingRequest } = get()
@@ -92,7 +89,7 @@ export function createPresenter({ mesh, toast, label, accountOf, get, change }: 
     /** The person's own answer; `deny` is what follows from something else. */
     refuse() {
       const { incomingRequest } = get()
-      if (incomingRequest) refusedAt.set(personAt(incomingRequest.peerId), clock.monotonic())
+      if (incomingRequest) refusedAt.set(incomingRequest.peerId, clock.monotonic())
       deny()
     },
 

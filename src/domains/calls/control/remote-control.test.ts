@@ -22,12 +22,7 @@ function setUp() {
     isControlChannelOpen: (peerId: string) => peerId !== 'slow',
     getPeerName: (peerId: string) => peerId.toUpperCase(),
   }
-  const control = createRemoteControl({
-    mesh: () => mesh,
-    toast: (text) => toasts.push(text),
-    accountOf: (peerId) => peerId.replace('-again', ''),
-    clock,
-  })
+  const control = createRemoteControl({ mesh: () => mesh, toast: (text) => toasts.push(text), clock })
   const on = control.meshHandlers
   const allow = () => {
     clock.advance(500)
@@ -108,9 +103,8 @@ test('a click that was meant for something else allows nothing, and whoever is r
   expect(state().incomingRequest?.peerId).toBe('ada')
 
   control.deny()
+  clock.advance(2999)
   on.onControlRequest('ada')
-  clock.advance(29_999)
-  on.onControlRequest('ada-again')
   expect(state()).toMatchObject(IDLE)
   on.onControlRequest('eve')
   expect(state().incomingRequest?.peerId).toBe('eve')
@@ -118,7 +112,7 @@ test('a click that was meant for something else allows nothing, and whoever is r
   clock.advance(1)
   on.onControlRequest('ada')
   expect(state().incomingRequest?.peerId).toBe('ada')
-  expect(said).toEqual(['deny ada', 'deny ada', 'deny ada-again', 'deny eve'])
+  expect(said).toEqual(['deny ada', 'deny ada', 'deny eve'])
 })
 
 test.each([

@@ -8,7 +8,7 @@ import { PERMISSION_LOST, policyTeardown, TURNED_OFF } from './policy.ts'
 import { createPresenter } from './presenter.ts'
 import type { ControlContext, RemoteControlState, Roles } from './types.ts'
 
-interface Options extends Pick<ControlContext, 'mesh' | 'toast' | 'accountOf'> {
+interface Options extends Pick<ControlContext, 'mesh' | 'toast'> {
   /** The name to show for a peer, such as a nickname. */
   nameFor?(peerId: string, fallback: string): string | null | undefined
   clock?: Clock
@@ -19,7 +19,7 @@ const NO_ROLES: Roles = { controllingPeer: null, pendingRequestTo: null, control
 export type RemoteControl = ReturnType<typeof createRemoteControl>
 
 /** Remote control in both roles. The main process alone decides what is injected. */
-export function createRemoteControl({ mesh, toast, nameFor, accountOf, clock = systemClock }: Options) {
+export function createRemoteControl({ mesh, toast, nameFor, clock = systemClock }: Options) {
   const store = createStore({
     ...NO_ROLES,
     controlPausedByHost: false,
@@ -35,7 +35,7 @@ export function createRemoteControl({ mesh, toast, nameFor, accountOf, clock = s
     return isolate(nameFor?.(peerId, fallback) || fallback)
   }
 
-  const context = { mesh, toast, label, accountOf, get, change }
+  const context = { mesh, toast, label, get, change }
   const controller = createController(context, clock)
   const presenter = createPresenter(context, clock)
 

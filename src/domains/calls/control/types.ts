@@ -43,8 +43,6 @@ export interface ControlContext {
   mesh(): ControlMesh | null
   toast(text: string, kind: ToastKind): void
   label(peerId: string, fallback: string | null | undefined): string
-  /** Who the peer is, if the server says so. */
-  accountOf?(peerId: string): string | undefined
   get(): Roles & ControlPolicy & { isScreenSharing: boolean }
   change(changes: Partial<Roles & { controlPausedByHost: boolean }>): void
 }
