@@ -22,7 +22,6 @@ function enter(relay: Relay, name: string, own: { mic?: number; camera?: Colour 
     getSessionId: () => 's',
     toast: heard.toast,
     cue() {},
-    isThreadBound: () => false,
     onRejected() {},
     control: heard,
     environment: { clock: systemClock, openSocket: relay.openSocket },

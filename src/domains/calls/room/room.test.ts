@@ -23,25 +23,27 @@ test('the first roster comes without a word and with one cue; later comings and 
 })
 
 test.each([
-  ['the same client', member('z', 'Ada'), ['z', 'b'], []],
-  ['another device of the account', member('z', 'Ada', { clientId: 'other' }), ['z', 'b'], []],
+  ['the same client', member('z', 'Ada'), ['z', 'b'], [], ['join', 'leave']],
+  ['another device of the account', member('z', 'Ada', { clientId: 'other' }), ['z', 'b'], [], ['join', 'leave']],
   [
     'a stranger with that client id',
     member('z', 'Eve', { clientId: ada.clientId }),
     ['a held', 'b', 'z'],
     ['Eve joined'],
+    ['join'],
   ],
   [
     'a second device of someone present',
     member('z', 'Ben', { clientId: 'other' }),
     ['a held', 'b', 'z'],
     ['Ben joined'],
+    ['join'],
   ],
-])('a held tile and %s', (_, peer, expected, told) => {
+])('a held tile and %s', (_, peer, expected, told, heard) => {
   const { hear, tiles, toasts, cues } = joinedRoom(ada, ben)
   hear({ type: 'peer-reconnecting', id: 'a' })
   hear({ type: 'peer-joined', peer })
-  expect([tiles(), toasts, cues.slice(1)]).toEqual([expected, told, told.map(() => 'join')])
+  expect([tiles(), toasts, cues.slice(1)]).toEqual([expected, told, heard])
 })
 
 test('a tile is held 30 s after our own reconnect, and 5 minutes for a restart', () => {

@@ -12,7 +12,7 @@ import type { InteractionCue } from '../../notifications/index.ts'
 import { type ControlHandlers, MESH_PROTOCOL, type MeshCallbacks, MeshConnection } from '../mesh/index.ts'
 import { type CallChatApi, createChat } from './chat.ts'
 import { CONNECTION_LOST, RECONNECTED, refusalText, rosterCues } from './notices.ts'
-import { type Participants, withSuccessor } from './participants.ts'
+import type { Participants } from './participants.ts'
 import { createPeerAudio, type PeerAudioApi } from './peer-audio.ts'
 import { type PeerQuality, startQualityMeter } from './quality.ts'
 import { createReactions, type ReactionsApi } from './reactions.ts'
@@ -33,8 +33,6 @@ interface RoomOptions {
   getSessionId(): string | null
   toast: ShowToast
   cue(cue: InteractionCue): void
-  /** Whether a conversation's thread takes the place of the room's own chat. */
-  isThreadBound(): boolean
   /** The relay refused the join, and the person was told why. */
   onRejected(): void
   control: ControlHandlers
@@ -116,8 +114,6 @@ class CallRoom implements Room {
         options.toast(text, 'info')
       },
       onGone: (id, successorId) => {
-        // Coming back under a new id is neither a leave nor a join, and plays no cue.
-        if (successorId && this.beforeFrame) this.beforeFrame = withSuccessor(this.beforeFrame, id, successorId, {})
         chat.removeTyping(id)
         reactions.removeRaisedHand(id, successorId)
       },
@@ -257,7 +253,7 @@ class CallRoom implements Room {
       onChat: (frame) => {
         const self = frame.from === this.state.get().selfId
         chat.onChat(frame, self)
-        if (!self && !chat.api.get().chatVisible && !options.isThreadBound()) options.cue('chat')
+        if (!self && !chat.api.get().chatVisible) options.cue('chat')
       },
       onPeerTyping: chat.onTyping,
       onReaction: (_, name, emoji) => reactions.onReaction(name, emoji),

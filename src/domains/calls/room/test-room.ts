@@ -25,7 +25,6 @@ export function joinedRoom(...peers: RoomMember[]) {
     getSessionId: () => 's1',
     toast: (text: string) => void toasts.push(text),
     cue: (cue: string) => void cues.push(cue),
-    isThreadBound: () => false,
     onRejected: vi.fn(),
     control: {},
     environment: network,
