@@ -195,6 +195,8 @@ test('three people in a room become one group, whoever asks; a member who leaves
   for (const person of [b, a, c]) await say(person, promote)
   const [group, ...more] = service.groups(ada.id)
   expect([group?.roomId, group?.members.length, more, await heard(e)]).toEqual([roomId, 3, [], []])
+  const back = await say(b, { type: 'dm-call-join', withUserId: ada.id, roomId })
+  expect(back.at(-1)).toEqual({ type: 'call-promoted', roomId, groupId: group?.id })
   await say(c, { type: 'group-leave', groupId: group?.id ?? '' })
   clock.advance(1000)
   expect(service.roomMembers(roomId)).toHaveLength(2)

@@ -79,8 +79,8 @@ export function createJoining(context: CallContext, lifecycle: Lifecycle) {
       if (!roomId || isOpenOn(roomId)) return
       const { binding } = get()
       // The same meeting goes on in another room, where whoever is muted must not be heard.
-      const isRejoin = binding.kind === 'event' && binding.eventId === eventId
-      const micOn = isRejoin ? line.switches().micOn : true
+      const isSame = binding.kind === 'event' && binding.eventId === eventId
+      const micOn = !isSame || line.switches().micOn
       beginCall({ kind: 'event', communityId, eventId }, roomId, { micOn, minimized: true })
     },
   }

@@ -31,9 +31,9 @@ export function createPartnerWatch({ gateway, steadyNow, get, change }: CallCont
   return function follow() {
     const { callChat, peerCount, onlyPeerId } = get()
     if (callChat?.kind !== 'dm') return
+    if (peerCount === 0) leftAt ??= steadyNow()
     // The relay may not name the friend's account.
-    const mayBeHere = peerCount > 0 && (onlyPeerId === null || onlyPeerId === callChat.userId)
-    leftAt = mayBeHere ? null : (leftAt ?? steadyNow())
-    if (leftAt !== null && onlyPeerId !== null) goOnWith(onlyPeerId, leftAt)
+    else if (onlyPeerId === null || onlyPeerId === callChat.userId) leftAt = null
+    else goOnWith(onlyPeerId, leftAt ?? steadyNow())
   }
 }

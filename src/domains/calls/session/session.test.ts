@@ -36,6 +36,7 @@ async function setUp(given: { marker?: UpdateRejoinMarker; features?: ServerFeat
     {
       onCallDeclined: (...event) => handlers.onCallDeclined?.(...event),
       onCallReach: (...event) => handlers.onCallReach?.(...event),
+      onCallNoAnswer: (...event) => handlers.onCallNoAnswer?.(...event),
       onCallCancelled: (...event) => handlers.onCallCancelled?.(...event),
       onCallPromoted: (...event) => handlers.onCallPromoted?.(...event),
       onCallbackRequested: (...event) => handlers.onCallbackRequested?.(...event),
@@ -185,6 +186,13 @@ test.each<[string, (s: Session) => void, string, string[], string]>([
     'rings',
   ],
   [
+    'after a third one has left, and then they',
+    (s) => [2, 1, 0].map((peerCount) => s.room({ peerCount, onlyPeerId: peerCount < 2 ? 'Ilvo' : null })),
+    'z',
+    ['call-promote', 'dm-call-leave', 'call-cancel'],
+    'rings',
+  ],
+  [
     'after they declined',
     (s) => s.hear({ type: 'call-declined', byUserId: 'Ilvo', roomId: s.get().room }),
     'z',
@@ -226,15 +234,19 @@ test('a channel that is gone by the time of its join opens no microphone', async
   expect([s.get().view, s.line.enter.mock.calls]).toEqual(['home', []])
 })
 
-test('someone who is invited again and declines again is named again', async () => {
+test('a friend who is called during a call is rung into it, which goes on whatever they answer', async () => {
   const s = await setUp()
   s.joinGroupCall('crew')
-  for (let round = 0; round < 2; round++) {
-    s.inviteToCurrentCall('Noor')
+  const toNoor = { toUserId: 'Noor', roomId: 'crew-room' }
+  const declined = { type: 'call-declined', byUserId: 'Noor', roomId: 'crew-room' } as const
+  for (const answer of [declined, declined, { type: 'call-invite-reach', reach: 'offline', ...toNoor } as const]) {
+    s.onFriendCall(noor)
     await settled()
-    s.hear({ type: 'call-declined', byUserId: 'Noor', roomId: 'crew-room' })
+    s.hear(answer)
   }
-  expect(s.toasts()).toEqual(['Noor declined the call.', 'Noor declined the call.'])
+  const answers = ['Noor declined the call.', 'Noor declined the call.', "Noor can't be reached right now."]
+  expect(s.toasts()).toEqual(answers.flatMap((answer) => ['Calling Noor…', answer]))
+  expect(s.get().view).toBe('call')
 })
 
 test('a caller who hung up while the answer was under way leaves no open microphone behind', async () => {
@@ -260,6 +272,12 @@ test('a declined call is logged once and leaves after three seconds; another gue
   s.clock.advance(3000)
   expect([s.sent(), s.get().view]).toEqual([['dm-call-leave', 'call-cancel'], 'home'])
   expect(s.toasts()).toEqual(['Noor declined the call.', 'Ilvo declined the call.'])
+})
+
+test('a ring that the server gives up ends the call', async () => {
+  const s = await setUp()
+  s.hear({ type: 'call-no-answer', toUserId: 'Ilvo', roomId: await s.ringIlvo() })
+  expect([s.sent(), s.toasts()]).toEqual([['dm-call-leave', 'call-cancel', 'outgoing missed 0'], ['No answer.']])
 })
 
 test.each([
@@ -312,7 +330,7 @@ test.each([
   if (what === 'the friend has left') {
     s.room({ peerCount: 1, onlyPeerId: 'Ilvo' })
     s.clock.advance(90_000)
-    s.room({ peerCount: 0, onlyPeerId: null })
+    s.room({ peerCount: 0 })
   }
   s.inviteToCurrentCall('Noor')
   await settled()

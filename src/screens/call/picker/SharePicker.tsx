@@ -1,5 +1,4 @@
 import { useEffect } from 'react'
-import { useStable } from '../../../ground/state/latest.ts'
 import { lazyScreen } from '../../../ground/state/lazy-screen.tsx'
 import { pick, useSelected } from '../../../ground/state/source.ts'
 import { LazyIsland } from '../../../ground/ui/panes/index.ts'
@@ -12,12 +11,10 @@ export function SharePicker() {
   const { session, engine } = useCallView()
   const { share } = engine
   const { showPicker, shareSettings } = useSelected(share.state, pick('showPicker', 'shareSettings'))
-  // Once all for whom the screen was meant have left, whoever joins next isn't one of them.
-  const onPeople = useStable((count: number) => {
-    if (count === 0) share.closePicker()
-  })
-  const peerCount = useSelected(session.state, (call) => call.peerCount)
-  useEffect(() => onPeople(peerCount), [onPeople, peerCount])
+  const isAlone = useSelected(session.state, ({ peerCount }) => peerCount === 0)
+  useEffect(() => {
+    if (isAlone) share.closePicker() // whoever joins next isn't one of those for whom the screen was meant
+  }, [isAlone, share])
   if (!showPicker) return null
   return (
     <LazyIsland onFail={share.closePicker}>
