@@ -275,7 +275,8 @@ test('the profile card mutes and reports in place, and closes for everything els
   expect(sent('block-user')).toMatchObject([{ userId: 'noor' }])
 
   for (const name of ['profile', 'message']) await press(name)
-  expect(shown()).toEqual([])
+  expect(shown()).toEqual(['call: Ilvo'])
+  hangUp()
   screen.getByRole('textbox', { name: /Noor/ })
 })
 

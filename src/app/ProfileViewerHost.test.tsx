@@ -28,9 +28,9 @@ function Opener() {
 
 function openCard(target: ProfileTarget) {
   const server = playDomains()
-  const nav = { navFriend: vi.fn(), navSecret: vi.fn() }
+  const onMessage = vi.fn()
   render(
-    <ProfileViewerHost selfId="me" nav={nav}>
+    <ProfileViewerHost selfId="me" openSecret={vi.fn()} onMessage={onMessage}>
       <Opener />
     </ProfileViewerHost>,
     { wrapper: server.wrapper },
@@ -39,7 +39,7 @@ function openCard(target: ProfileTarget) {
   open(target)
   return {
     ...server,
-    nav,
+    onMessage,
     open,
     list: (lists: Partial<ServerFrameOf<'friend-list'>>) =>
       server.hear({ type: 'friend-list', friends: [], incoming: [], outgoing: [], ...lists }),
@@ -93,10 +93,10 @@ test('what the profile lacks is gone, and no presence shows while it cannot be t
 
 test('dismissing returns to the opener; "Message" opens the conversation instead', () => {
   const onReturn = vi.fn()
-  const { list, open, nav } = openCard({ ...KIT, onReturn })
+  const { list, open, onMessage } = openCard({ ...KIT, onReturn })
   list({ friends: [KIT] })
   press('Message')
-  expect([nav.navFriend.mock.calls, onReturn.mock.calls, screen.queryByRole('dialog')]).toEqual([[['kit']], [], null])
+  expect([onMessage.mock.calls, onReturn.mock.calls, screen.queryByRole('dialog')]).toEqual([[['kit']], [], null])
 
   open({ ...KIT, onReturn })
   press('Close')

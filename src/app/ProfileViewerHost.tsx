@@ -1,6 +1,5 @@
 import { type ReactNode, useMemo, useState } from 'react'
 import { useFriendsApi } from '../domains/friends/index.ts'
-import type { Navigations } from '../domains/navigation/index.ts'
 import { useConversationMute } from '../ground/chat/use-conversation-mute.ts'
 import { useEndWithAccount } from '../ground/state/private-memory.ts'
 import { LazyIsland } from '../ground/ui/panes/index.ts'
@@ -16,16 +15,18 @@ import {
 
 interface ProfileViewerHostProps {
   selfId: string | null
-  nav: Pick<Navigations, 'navFriend' | 'navSecret'>
+  openSecret(userId: string): void
+  /** Leaves a call that is in front where it is. */
+  onMessage(userId: string): void
   onCall?: OnCall
   children: ReactNode
 }
 
 /** Lets every screen below open a person's card and the report dialog. The two close independently. */
-export function ProfileViewerHost({ children, ...host }: ProfileViewerHostProps) {
+export function ProfileViewerHost({ openSecret, children, ...host }: ProfileViewerHostProps) {
   const [profileTarget, openProfile] = useState<ProfileTarget | null>(null)
   const [reportTarget, openReport] = useState<ProfileTarget | null>(null)
-  const viewer = useMemo(() => ({ openProfile, openReport, openSecret: host.nav.navSecret }), [host.nav.navSecret])
+  const viewer = useMemo(() => ({ openProfile, openReport, openSecret }), [openSecret])
 
   useEndWithAccount(() => {
     openProfile(null)
@@ -43,13 +44,13 @@ export function ProfileViewerHost({ children, ...host }: ProfileViewerHostProps)
   )
 }
 
-interface CardProps extends Omit<ProfileViewerHostProps, 'children'> {
+interface CardProps extends Omit<ProfileViewerHostProps, 'openSecret' | 'children'> {
   target: ProfileTarget
   onReport(target: ProfileTarget): void
   onClose(): void
 }
 
-function Card({ target, selfId, nav, onCall, onReport, onClose }: CardProps) {
+function Card({ target, selfId, onMessage, onCall, onReport, onClose }: CardProps) {
   const friend = useFriendsApi(({ friends }) => friends.find(({ userId }) => userId === target.userId))
   const { blockUser, removeFriend } = useFriendActions()
   const { muted, mute, unmute } = useConversationMute(target.userId)
@@ -72,7 +73,7 @@ function Card({ target, selfId, nav, onCall, onReport, onClose }: CardProps) {
         muted={muted}
         secretRow={secretRow}
         onClose={dismiss}
-        onMessage={closing(() => nav.navFriend(target.userId))}
+        onMessage={closing(() => onMessage(target.userId))}
         onCall={onCall && closing((kind) => friend && onCall(friend, kind))}
         onMute={muted ? unmute : () => mute(Number.POSITIVE_INFINITY)}
         onBlock={closing(() => blockUser(target))}
