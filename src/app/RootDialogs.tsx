@@ -46,8 +46,7 @@ function Settings({ root, self }: { root: Root; self: UserRecord }) {
   const engine = useStore(session.engine)
   useEffect(() => void session.preload(), [session])
   return (
-    // By its key, the button of a notice about another row also works while the page is open.
-    <LazyIsland key={overlays.settingsTarget?.id} onFail={overlays.closeSettings}>
+    <LazyIsland onFail={overlays.closeSettings}>
       <SettingsHost
         self={self}
         overlays={overlays}
