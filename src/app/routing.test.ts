@@ -60,12 +60,6 @@ test.each([
   },
 )
 
-test('a notice tells a secret message from a plain one', () => {
-  const { route, notifyDm } = setUp({ focused: true })
-  route.onSecretMessage?.('ilvo', 'Ilvo', 5, 'Your PIN?')
-  expect(notifyDm.mock.calls[0]?.slice(1, 3)).toEqual(['Ilvo · Secret message', 'Your PIN?'])
-})
-
 const lasting = (notice: string) => [notice, 'error', { ofAccount: false, key: notice }]
 
 test('every kind of action that was given up is told, also after a sign-out', () => {

@@ -124,8 +124,7 @@ function notifyForwarders(slot: Slot): GatewayCallbacks {
     onSecretMessage(peerId, name, ts, text) {
       // The notifications can't tell a friend's secret thread from their plain one.
       if (n()?.focused && secretThreadOnScreen(peerId)) return
-      const [title, body] = text ? [SECRET_CHAT.notice(name), text] : [name, SECRET_CHAT.notificationBody]
-      n()?.notifyDm(peerId, title, body, sdmTag(peerId), { ts, secret: true })
+      n()?.notifyDm(peerId, name, text || SECRET_CHAT.notificationBody, sdmTag(peerId), { ts, secret: true })
     },
     onAiRequest: (userId, name, ts, _fromSnapshot, held) =>
       n()?.notifyDm(userId, name, aiRequestPreview(held), dmTag(userId), { ts }),

@@ -5,6 +5,7 @@ import { isolate } from '../../../shared/bidi.ts'
 import type { CommunityEvent, PreviewKind } from '../../../shared/frames/index.ts'
 import { previewBody, previewLine } from '../../ground/chat/previews.ts'
 import type { ToastKind, ToastOptions } from '../../ground/ui/feedback/index.ts'
+import { SECRET_CHAT } from '../secret/index.ts'
 import { HIDDEN_CONTENT_PREVIEW, toOneLine } from './previews.ts'
 import { dmTag, eventTag, FRIENDS_TAG, type NotificationTag } from './tags.ts'
 
@@ -21,6 +22,7 @@ interface Message {
   mention?: boolean
   kind?: PreviewKind
   ts?: number
+  secret?: boolean
 }
 
 const UNTIL_CLOSED = 0
@@ -28,7 +30,7 @@ const UNTIL_CLOSED = 0
 const friendRequestText = (name: string) => `${isolate(name)} sent you a friend request`
 const friendAcceptedText = (name: string) => `${isolate(name)} accepted your friend request`
 
-export function messageAlert({ fromName, body, tag, mention, kind, ts }: Message, hideContent: boolean): Alert {
+export function messageAlert({ fromName, body, tag, mention, kind, ts, secret }: Message, hideContent: boolean): Alert {
   const title = mention ? `${isolate(fromName)} mentioned you` : fromName
   // Merged into a count, a mention would be hidden, and so would the only signal of a group call.
   const folding = mention || kind === 'call' ? { readClears: true } : { coalesce: true }
@@ -39,7 +41,9 @@ export function messageAlert({ fromName, body, tag, mention, kind, ts }: Message
     }
   }
   const text = hideContent ? HIDDEN_CONTENT_PREVIEW : toOneLine(previewBody(body, kind))
-  return { toast: { text: `${isolate(title)}: ${isolate(text)}` }, native: { title, body: text, tag, ts, ...folding } }
+  // Without its own text, a secret message is already called one.
+  const sender = secret && text !== SECRET_CHAT.notificationBody ? SECRET_CHAT.notice(fromName) : title
+  return { toast: { text: `${isolate(sender)}: ${isolate(text)}` }, native: { title, body: text, tag, ts, ...folding } }
 }
 
 export function friendRequestAlert(name: string): Alert {

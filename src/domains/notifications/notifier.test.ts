@@ -126,6 +126,12 @@ test.each([
     toast: 'Ada started a group call',
     native: { title: 'Ada', body: 'Started a group call', readClears: true },
   },
+  {
+    details: { secret: true },
+    hideContent: false,
+    toast: 'Ada · Secret message: a b',
+    native: { title: 'Ada', body: 'a b', coalesce: true },
+  },
 ])('a message reads "$toast"', ({ details, hideContent, ...expected }) => {
   const behind = scene({ prefs: { hideContent } })
   behind.notifier.notifyDm('ada', 'Ada', ' a\n\tb ', null, details)
