@@ -105,11 +105,16 @@ test('a changed number blocks the composer until it is accepted; a red friend le
   await act(async () => me.pin(red))
   const banner = () => screen.getByText(/didn’t add up, so sending is blocked/).parentElement ?? document.body
   expect([composer(), within(banner()).queryByRole('button')]).toEqual([null, null])
-  // A server that was caught must not get rid of the warning by answering nothing.
-  for (const state of ['loading', 'refused'] as const) {
-    await act(async () => me.setIdentity({ claimed: false, contacts: { kit: { pin: red, state } } }))
+  // A server that was caught must not get rid of the warning, neither by answering nothing nor by withholding the login.
+  const contacts = (state: 'loading' | 'refused') => ({ kit: { pin: red, state } })
+  const { vault } = me.sync.get()
+  for (const patch of [{ contacts: contacts('loading') }, { contacts: contacts('refused') }, { vault: null }]) {
+    await act(async () => me.setIdentity({ claimed: false, ...patch }))
     expect([composer(), within(banner()).queryByRole('button')]).toEqual([null, null])
   }
+  await act(async () => me.setIdentity({ contacts: {} }))
+  expect([composer(), screen.queryByRole('note')]).toEqual([null, null])
+  me.setIdentity({ vault })
   me.setIdentity({ claimed: true })
   await act(async () => me.pin(KIT_PIN))
   expect(composer()).not.toBeNull()

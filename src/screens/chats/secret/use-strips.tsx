@@ -40,12 +40,16 @@ export function useStrips({ friend, selfId }: SecretThreadProps, block: SendBloc
   const dismissLimits = useDismissal(selfId, peerId)
 
   function banner() {
-    if (block === 'peer-tampered') return <SecretTamperBanner text={TEXT.block(block, name)} action={action} />
+    if (contact?.pin?.tampered) {
+      const repin = block === 'peer-tampered' ? action : undefined
+      return <SecretTamperBanner text={TEXT.block('peer-tampered', name)} action={repin} />
+    }
     if (dismissVouched) {
       return <SecretLimitsLine text={TEXT.vouchedChangeLine(name)} action={action} onDismiss={dismissVouched} />
     }
-    // Whoever switches secret chats off can't have the line say in place of the red banner that all is well.
-    if (block === 'disowned' || block === 'not-enabled') return null
+    // A server that was caught can switch secret chats off, or keep the vault from telling what it knows of the friend.
+    // Neither may bring a line that calls the chat private.
+    if (!contact || block === 'disowned' || block === 'not-enabled') return null
     const line = block === 'not-certified' ? TEXT.limits.lineNotSetUp : TEXT.limits.line
     const more = { label: TEXT.limits.more, onClick: showLimits }
     return dismissLimits && <SecretLimitsLine text={line(name)} action={more} onDismiss={dismissLimits} />
