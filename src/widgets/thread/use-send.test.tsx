@@ -22,7 +22,7 @@ const PICTURE: media.PreparedImage = {
 }
 const UPLOADED: media.UploadResult = { ok: true, media: { attachments: [], keys: { mediaWraps: [] } }, tier: 'legacy' }
 
-/** Sends a captioned picture as a reply, twice in a row, and words meanwhile; the upload ends when the test says so. */
+/** Sends a captioned picture as a reply, twice in a row, and tries words meanwhile. The test ends the upload. */
 function sendPicture() {
   let resolve = (_result: media.UploadResult) => {}
   const upload = new Promise<media.UploadResult>((settle) => {
@@ -30,7 +30,7 @@ function sendPicture() {
   })
   const cancel = new AbortController()
   const finish = vi.fn()
-  let staged = [PICTURE]
+  const staged = [PICTURE]
   vi.mocked(media.useMediaComposer, { partial: true }).mockReturnValue({
     inflight: null,
     setRetentionOverride() {},
@@ -52,12 +52,9 @@ function sendPicture() {
   act(() => void [t()?.send(), t()?.send()])
   expect(client.uploadPrepared).toHaveBeenCalledOnce()
   expect(readDraft('test', false)).toBe('')
-  writeDraft('test', 'wait for it', false)
-  act(() => void t()?.send())
-  expect(onSend.mock.calls.splice(0)).toEqual([['wait for it', undefined]])
-  staged = [PICTURE]
   writeDraft('test', 'next', false)
   act(() => void t()?.send())
+  expect([onSend.mock.calls, readDraft('test', false)]).toEqual([[], 'next'])
   expect(document.body.textContent).toContain('Still sending')
   return { t, onSend, client, cancel, finish, end: (result: media.UploadResult) => act(async () => resolve(result)) }
 }

@@ -15,8 +15,8 @@ export interface SendOptions {
 }
 
 /**
- * Sends the draft with what is staged, and leaves the field to the next message. After a failed or cancelled upload the
- * words and the reply are back. `staging` is a note on its way into the tray.
+ * Sends the draft with what is staged, and leaves the field to the next message, which can go once the upload has ended.
+ * After a failed or cancelled upload the words and the reply are back. `staging` is a note on its way into the tray.
  */
 export function useSend(options: SendOptions, media: ThreadMedia, reply: ReplyTo, showNewest: () => void) {
   const toast = useToast()
@@ -37,12 +37,12 @@ export function useSend(options: SendOptions, media: ThreadMedia, reply: ReplyTo
     const { draftKey, draftInMemory } = options
     const { mediaOn, mediaComposer: tray } = media
     if (mediaOn && tray.preparing) return void toast('Still preparing attachments — try again in a moment.', 'info')
-    const isUploading = uploading.current || media.mediaSending // words alone needn't wait for that
     const body = readDraft(draftKey, !draftInMemory).trim()
     const hasItems = staging !== undefined || (mediaOn && tray.readyPrepared().length > 0)
-    if (isUploading && hasItems)
-      return void toast('Still sending the last attachments — try again in a moment.', 'info')
     if (!body && !hasItems) return
+    // Words that went now would arrive before the attachments that were sent first.
+    if (uploading.current || media.mediaSending)
+      return void toast('Still sending the last attachments — try again in a moment.', 'info')
 
     const target = reply.takeReply()
     const settleDraft = takeDraft(draftKey, mentions, !draftInMemory)
