@@ -1,7 +1,7 @@
 import '../../../ground/design/index.css'
 import { fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { beforeAll, expect, test, vi } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { cdp, userEvent } from 'vitest/browser'
 import { prepareBody, threadCopyText } from '../../../domains/markup/index.ts'
 import { ToastProvider } from '../../../ground/ui/feedback/index.ts'
 import { ProfileViewerProvider } from '../../people/index.ts'
@@ -85,16 +85,23 @@ test('a long body is parsed and coloured by workers', async () => {
   expect(container.querySelectorAll('.hljs-keyword')).toHaveLength(700)
 })
 
+/** Of the processor's time, which a busy machine doesn't stretch. */
+async function layoutSeconds() {
+  await cdp().send('Performance.enable', { timeDomain: 'threadTicks' })
+  const { metrics } = await cdp().send('Performance.getMetrics')
+  return metrics.find(({ name }) => name === 'LayoutDuration')?.value ?? Number.NaN
+}
+
 test.each([
-  ['accents', '\u0301'],
-  ['letters that join', '\u0628'],
-])('50,000 %s are laid out at once, and copied as they are', async (_name, letter) => {
-  const body = `a${letter.repeat(49_999)}`
+  ['accents', `a${'\u0301'.repeat(49_999)}`],
+  ['letters that join', `a${'\u0628'.repeat(49_999)}`],
+  ['letters between blanks that part no words', `${'W'.repeat(900)}\ufeff`.repeat(55)],
+])('50,000 %s are laid out at once, and copied as they are', async (_name, body) => {
   await prepareBody(body)
-  const before = performance.now()
+  const before = await layoutSeconds()
   const container = draw(body)
   expect(container.offsetHeight).toBeGreaterThan(0)
-  expect(performance.now() - before).toBeLessThan(4000)
+  expect((await layoutSeconds()) - before).toBeLessThan(3)
   container.style.userSelect = 'text'
   getSelection()?.selectAllChildren(container)
   expect(String(getSelection())).toBe(body)

@@ -3,8 +3,8 @@ import type { Element, ElementContent, Root, Text } from 'hast'
 import { Fragment, type ReactNode } from 'react'
 import { replaceTexts } from './replace-texts.ts'
 
-/** A letter keeps its accents, but not thousands of them. */
-const LONG_RUN = /(\S{1000}\p{M}{0,50})/u
+/** At other blanks the browser may not break. A letter keeps its accents, but not thousands of them. */
+const LONG_RUN = /([^ \t\n]{1000}\p{M}{0,50})/u
 const BREAK: Element = { type: 'element', tagName: 'wbr', properties: {}, children: [] }
 
 const piecesOf = (text: string): string[] => text.split(LONG_RUN).filter(Boolean)
