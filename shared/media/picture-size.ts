@@ -91,12 +91,12 @@ export function readPicture({ buffer, byteOffset, byteLength }: Uint8Array): Pic
   }
 }
 
-const MAX_GIF_PIXELS = 2 ** 24 // 64 MiB when decoded
-const MAX_PIXELS = 1600 ** 2 // clients shrink whatever else they send
+const MAX_PIXELS = 2 ** 24 // 64 MiB when decoded
+const MAX_MOVING_PIXELS = 1600 ** 2 // every frame is decoded anew, and clients send only GIFs that move
 
 /** Whether a message shows a picture of that size. */
-export const isBearable = ({ type, size: [width, height] }: PictureHeader): boolean =>
-  width * height <= (type === 'gif' ? MAX_GIF_PIXELS : MAX_PIXELS)
+export const isBearable = ({ type, size: [width, height], moves }: PictureHeader): boolean =>
+  width * height <= (moves && type !== 'gif' ? MAX_MOVING_PIXELS : MAX_PIXELS)
 
 export function isPictureWithin(picture: Uint8Array, maxPixels: number): boolean {
   const [width, height] = readPicture(picture)?.size ?? [Infinity, Infinity]

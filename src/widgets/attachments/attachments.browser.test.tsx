@@ -1,5 +1,5 @@
 import '../../ground/design/index.css'
-import { render, screen } from '@testing-library/react'
+import { cleanup, render, screen } from '@testing-library/react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { AttachmentDescriptor } from '../../../shared/frames/index.ts'
@@ -32,11 +32,16 @@ function InPopover({ attachments }: { attachments: AttachmentDescriptor[] }) {
   )
 }
 
-async function show(attachments: AttachmentDescriptor[], Host = Album, changes: Partial<MediaClient> = {}) {
+async function show(
+  attachments: AttachmentDescriptor[],
+  Host = Album,
+  changes: Partial<MediaClient> = {},
+  file?: Blob,
+) {
   const { client, stored } = playedMedia(changes)
   const canvas = new OffscreenCanvas(300, 300)
   canvas.getContext('2d')
-  for (const { mediaId } of attachments) stored.set(mediaId, await canvas.convertToBlob())
+  for (const { mediaId } of attachments) stored.set(mediaId, file ?? (await canvas.convertToBlob()))
   render(
     <ToastProvider>
       <MediaProvider value={client}>
@@ -120,4 +125,39 @@ test('a double click starts the download of a video, and does not cancel it', as
   await button('Play f.mp4').dblClick()
   await expect.element(button('Cancel downloading f.mp4')).toBeVisible()
   expect(cancelFile).not.toHaveBeenCalled()
+})
+
+async function recordMp4(width: number, height: number): Promise<Blob> {
+  const canvas = Object.assign(document.createElement('canvas'), { width, height })
+  const picture = canvas.getContext('2d')
+  const recorder = new MediaRecorder(canvas.captureStream(), { mimeType: 'video/mp4;codecs=vp9' })
+  const parts: Blob[] = []
+  recorder.ondataavailable = ({ data }) => parts.push(data)
+  const ended = new Promise((resolve) => recorder.addEventListener('stop', resolve))
+  recorder.start(100)
+  const drawing = setInterval(() => picture?.fillRect(0, 0, 1, 1), 50)
+  await expect.poll(() => parts.some(({ size }) => size > 0)).toBe(true)
+  clearInterval(drawing)
+  recorder.stop()
+  await ended
+  return new Blob(parts)
+}
+
+test('an MP4 note loops by itself, but one with frames beyond full HD is given back until a tap', async () => {
+  const video = () => document.querySelector('video')
+  async function showNote(width: number, height: number) {
+    const file = await recordMp4(width, height)
+    const fields = { kind: 'videonote', mime: 'video/mp4', bytes: file.size } as const
+    await show([described('n', fields)], Album, {}, file)
+  }
+  await showNote(480, 480)
+  await expect.poll(() => video()?.currentTime).toBeGreaterThan(0)
+  cleanup()
+
+  const revoke = vi.spyOn(URL, 'revokeObjectURL')
+  await showNote(2000, 1200)
+  await expect.poll(() => revoke.mock.calls.length).toBe(1)
+  await expect.poll(video).toBeNull()
+  await page.getByRole('button', { name: /^Play Video message/ }).click()
+  await expect.poll(() => video()?.videoWidth).toBe(2000)
 })

@@ -1,7 +1,5 @@
 // Does this device's part in each transfer. It follows the views: their phase says what is to run.
-import { isolate } from '../../../../shared/bidi.ts'
 import { errorText } from '../../../../shared/errors.ts'
-import { safeFileName } from '../../../../shared/media/file-names.ts'
 import { ciphertextTotalSize, DEFAULT_CHUNK_SIZE } from '../../../../shared/media/layout.ts'
 import { createGeneration } from '../sync/generation.ts'
 import { isActivePhase, type TransferPhase, type TransferView, transferTone } from '../transfer-view.ts'
@@ -110,13 +108,6 @@ export class FileEngine {
     if (part.local.kind === 'receive') await this.#closeWriter(part.local.saveId, true)
   }
 
-  /** A file that was whole already still gets to its place here, too. */
-  async #giveWay({ transferId, name }: TransferView) {
-    await this.#leave(transferId)
-    if (this.#context.held.get().has(transferId)) return
-    this.#context.settings().toast(`Another of your devices saved ${isolate(safeFileName(name))}.`, 'info')
-  }
-
   /** What a receiver has written stays for the next attempt. */
   #stop(part: Participation) {
     if (!part.running) return
@@ -159,7 +150,8 @@ export class FileEngine {
     const { session, relayGrant, relayIn, relayUrl } = this.#files.transients.get(view.transferId) ?? {}
     if (!isActivePhase(view.phase)) this.#stop(part)
     const isSaved = local.kind === 'receive' && transferTone(view.phase) === 'success'
-    if (isSaved && !this.#context.held.get().has(view.transferId)) return void this.#giveWay(view)
+    // Another device was faster. A file that is whole here already still gets to its place.
+    if (isSaved && !this.#context.held.get().has(view.transferId)) return void this.#leave(view.transferId)
 
     if (local.kind === 'send' && view.mode === 'p2p' && view.closedReason === 'offline' && !part.fellBack) {
       part.fellBack = true

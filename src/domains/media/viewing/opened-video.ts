@@ -60,6 +60,13 @@ export class OpenedVideo {
     this.#patch({ src: null })
   }
 
+  /** Closes a video that started by itself, until somebody asks for it. */
+  giveBackUnasked() {
+    if (this.#wasAskedFor) return
+    this.#waitsForTap = true
+    this.release()
+  }
+
   fail = () => {
     this.release()
     this.#patch({ failed: true })

@@ -16,13 +16,13 @@ export const described = (mediaId: string, fields: Partial<AttachmentDescriptor>
 })
 
 /** The start of a PNG, which is all that is read before the browser gets it. */
-export function pngStart(width: number, height: number): Blob {
+export function pngStart(width: number, height: number, moves = false): Blob {
   const header = new DataView(new ArrayBuffer(33))
   header.setUint32(0, 0x89504e47)
   header.setUint32(8, 13)
   header.setUint32(16, width)
   header.setUint32(20, height)
-  return new Blob([header, '\0\0\0\0IDAT'])
+  return new Blob([header, `\0\0\0\0${moves ? 'acTL' : 'IDAT'}`])
 }
 
 /** A media client whose store and server a test plays. An item that isn't stored loads as `outcomes` says, or never. */

@@ -10,9 +10,14 @@ import { largestFrame } from './video-frames.ts'
 
 const MAX_UNASKED_PIXELS = 2 ** 21 // full HD; a note has a tenth of it
 
-/** Whether the video is one that a client can have recorded, so that it may start by itself. */
+/** By its content, as the browser tells: any file can call itself one. */
+const isMp4 = (file: Uint8Array) => file[0] === 0 && String.fromCharCode(...file.subarray(4, 8)) === 'ftyp'
+
+/** Whether the video may start by itself. The size of an MP4's frames is known once its player has read it. */
 async function isModest(video: Blob): Promise<boolean> {
-  const pixels = largestFrame(new Uint8Array(await video.arrayBuffer()))
+  const file = new Uint8Array(await video.arrayBuffer())
+  if (isMp4(file)) return true
+  const pixels = largestFrame(file)
   return pixels !== null && pixels <= MAX_UNASKED_PIXELS
 }
 
@@ -38,5 +43,9 @@ export function useVideo(slot: VideoSlot, attachment: AttachmentDescriptor, send
   const fetchAndOpen = async () =>
     ((item.shown === 'ready' && !view.failed) || (await item.download()) === 'ready') && opened.open()
 
-  return { ...item, ...view, opened, fetchAndOpen }
+  function judgeSize({ videoWidth, videoHeight }: HTMLVideoElement) {
+    if (videoWidth * videoHeight > MAX_UNASKED_PIXELS) opened.giveBackUnasked()
+  }
+
+  return { ...item, ...view, opened, fetchAndOpen, judgeSize }
 }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { startNoteRecording } from '../recording/devices.ts'
 import { largestFrame } from './video-frames.ts'
 
@@ -6,9 +6,15 @@ const placeOf = (bytes: Uint8Array, ...wanted: number[]) =>
   bytes.findIndex((_, at) => wanted.every((byte, offset) => bytes[at + offset] === byte))
 
 test('a recorded note tells the size of its frames, and nothing is read from a file that may hide some', async () => {
+  const started = vi.spyOn(MediaRecorder.prototype, 'start')
   const recording = await startNoteRecording('videonote')
+  let recordedBytes = 0
+  const recorder = started.mock.contexts.find((context) => context instanceof MediaRecorder)
+  recorder?.addEventListener('dataavailable', ({ data }) => {
+    recordedBytes += data.size
+  })
   const { width = 0, height = 0 } = recording.preview?.getVideoTracks()[0]?.getSettings() ?? {}
-  await new Promise((resolve) => setTimeout(resolve, 1500))
+  await expect.poll(() => recording.elapsedMs() > 1000 && recordedBytes > 5000).toBe(true) // frames, not the header alone
   const { bytes: note = new Uint8Array() } = (await recording.stop()) ?? {}
   expect(largestFrame(note)).toBe(width * height)
 

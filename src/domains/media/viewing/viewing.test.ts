@@ -87,11 +87,13 @@ test('a picture whose stored copy was cleared while it is shown can still be sav
 })
 
 test.each([
-  [1600, 1600, 'ready'],
-  [4096, 4096, 'failed'],
-])('a picture of %i by %i pixels is %s, however small its file', async (width, height, state) => {
+  ['still', 4000, 1000, 'ready'],
+  ['still', 4096, 4097, 'failed'],
+  ['moving', 1600, 1600, 'ready'],
+  ['moving', 4000, 1000, 'failed'],
+])('a %s picture of %i by %i pixels is %s, however small its file', async (kind, width, height, state) => {
   const { after, view, local, store } = await showPicture('failed', 'stored')
-  store(pngStart(width, height))
+  store(pngStart(width, height, kind === 'moving'))
   expect(await after(() => local.notify('a'))).toEqual([1, state])
   expect(view.get().url !== null).toBe(state === 'ready')
 })

@@ -55,6 +55,7 @@ export function MediaVideoNote(props: CardProps) {
             controlsList="nodownload"
             tabIndex={-1}
             aria-hidden
+            onResize={({ currentTarget }) => video.judgeSize(currentTarget)}
             onTimeUpdate={followTime}
             onEnded={backToLoop}
             onError={video.opened.fail}

@@ -22,8 +22,8 @@ export function MediaImage({ noAutoDownload, whole, onOpen, ...picture }: MediaI
     picture,
     noAutoDownload ? 'stored' : 'tile',
   )
-  const { mediaId, blurhash } = picture.attachment
-  const name = safeFileName(picture.attachment.name)
+  const { attachment } = picture
+  const name = safeFileName(attachment.name)
   const save = useSaveCopy()
 
   // The tile holds the focus between the button that was pressed and the one that follows it.
@@ -38,8 +38,16 @@ export function MediaImage({ noAutoDownload, whole, onOpen, ...picture }: MediaI
   }
 
   return (
-    <div ref={tile} tabIndex={-1} className={styles.tile} data-state={state} data-media-id={mediaId}>
-      <Placeholder blurhash={blurhash} />
+    <div
+      ref={tile}
+      tabIndex={-1}
+      className={styles.tile}
+      data-state={state}
+      data-media-id={attachment.mediaId}
+      data-media-mime={attachment.mime}
+      data-media-name={attachment.name}
+    >
+      <Placeholder blurhash={attachment.blurhash} />
       {state === 'ready' && url && (
         <button
           ref={savedBy(() => save(saveCopy(name)))}
