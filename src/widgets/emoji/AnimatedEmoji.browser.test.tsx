@@ -9,8 +9,6 @@ import { loadAnimationData, loadAnimationPlayer } from './animations.ts'
 import { AnimatedEmoji, Emoji } from './index.ts'
 import { reduceMotion } from './test-motion.ts'
 
-const PATIENCE = { timeout: 10_000 }
-
 beforeAll(async () => void (await loadAnimationPlayer()), 60_000)
 
 const readShipped = async (name: string) => (await fetch(`/resources/emoji-anim/${name}.json`)).text()
@@ -24,7 +22,7 @@ function serveAnimations(read: (name: string) => Promise<string | null> = readSh
 
 const emojiAt = (index: number) => document.querySelectorAll('.emoji-anim')[index] ?? expect.unreachable()
 const shows = (index: number) => [...emojiAt(index).querySelectorAll('svg, img')].map(({ localName }) => localName)
-const expectShown = (index: number, what: 'svg' | 'img') => expect.poll(() => shows(index), PATIENCE).toEqual([what])
+const expectShown = (index: number, what: 'svg' | 'img') => expect.poll(() => shows(index)).toEqual([what])
 const pose = () => emojiAt(0).querySelector('g > image')?.parentElement?.getAttribute('transform')
 
 const pageWith = (content: ReactNode) => (
@@ -53,14 +51,14 @@ test('a large emoji plays once without moving the line, then loops under the poi
   })
   watcher.observe(document.body, { childList: true, subtree: true })
   rerender(pageWith([<AnimatedEmoji key="a" char="👋🏽" />, <AnimatedEmoji key="b" char="👋🏽" />]))
-  await expect.poll(() => states, PATIENCE).toEqual(['img', 'svg', 'img'])
+  await expect.poll(() => states).toEqual(['img', 'svg', 'img'])
   watcher.disconnect()
   expect([...boxes]).toHaveLength(1)
 
   await userEvent.hover(emojiAt(0))
-  await expect.poll(pose, PATIENCE).toBeTruthy()
+  await expect.poll(pose).toBeTruthy()
   const first = pose()
-  await expect.poll(pose, PATIENCE).not.toBe(first)
+  await expect.poll(pose).not.toBe(first)
   await userEvent.hover(screen.getByText('elsewhere'))
   await expectShown(0, 'img')
   expect(reads()).toEqual(['1f44b-1f3fd'])
@@ -106,5 +104,5 @@ test('a failed read is tried again, and a missing document is not', async () => 
 
 test('an emoji without a picture is drawn as text', async () => {
   const { container } = await drawPage(<Emoji char={'\u{1faff}'} />)
-  await expect.poll(() => container.innerHTML, PATIENCE).toBe('\u{1faff}')
+  await expect.poll(() => container.innerHTML).toBe('\u{1faff}')
 })

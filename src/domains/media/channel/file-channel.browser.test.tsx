@@ -152,7 +152,7 @@ test('a stranger in the room gets no offer and no answer, and no leaving ends an
   const stolen = vi.fn(destination.writeChunk)
   join('eve', { ...destination, writeChunk: stolen }, { peerUserId: 'ann' })
   join('eve', source, { peerUserId: 'ben' })
-  await vi.waitFor(() => expect(room.members.size).toBe(2))
+  await expect.poll(() => room.members.size).toBe(2)
   const receiver = receive({
     async getResumeOffset() {
       for (const id of room.members.keys()) room.tellAll({ type: 'peer-left', id })

@@ -148,11 +148,11 @@ test('a relayed file resumes at its last whole chunk, under a renewed address, w
   hear(relayIn)
   await engine.saveRelay('t')
   hear(address('broken'), relayIn)
-  await vi.waitFor(() => expect(views()).toMatchObject([{ phase: 'failed', resumable: true }]), 10_000)
+  await expect.poll(() => views()).toMatchObject([{ phase: 'failed', resumable: true }])
   hear(address('expired'))
-  await vi.waitFor(() => expect(sent).toHaveLength(2), 10_000)
+  await expect.poll(() => sent).toHaveLength(2)
   hear(address('fresh'))
-  await vi.waitFor(() => expect(sent.at(-1)?.type).toBe('file-relay-ack'), 10_000)
+  await expect.poll(() => sent.at(-1)?.type).toBe('file-relay-ack')
   hear(relayIn)
   expect(fetched.mock.lastCall?.[1]?.headers).toEqual({ Range: `bytes=${DEFAULT_CHUNK_SIZE + TAG_BYTES}-` })
   expect([views()[0]?.phase, [...held.get()]]).toEqual(['completed', ['t']])
@@ -170,20 +170,20 @@ test('a download for which the disk had no room is asked for again', async () =>
   hear({ type: 'file-relay-in', ...OFFER, sha256, fromUserId: 'ada', keyEnvelope })
   await engine.saveRelay('t')
   hear(address())
-  await vi.waitFor(() => expect(views()).toMatchObject([{ phase: 'failed', error: /disk is full/ }]))
+  await expect.poll(() => views()).toMatchObject([{ phase: 'failed', error: /disk is full/ }])
   clock.advance(5000)
   hear(address())
-  await vi.waitFor(() => expect(views()).toMatchObject([{ phase: 'completed' }]))
+  await expect.poll(() => views()).toMatchObject([{ phase: 'completed' }])
   expect(sent.map(({ type }) => type)).toEqual(['file-relay-fetch', 'file-relay-fetch', 'file-relay-ack'])
 })
 
-test('a download that another device was faster with ends, and says so', async () => {
+test('a download that another device was faster with ends without a word', async () => {
   const { engine, hear, disk, toast, participants } = playDevice()
   hear({ type: 'file-relay-in', ...OFFER, fromUserId: 'ada', keyEnvelope: '' })
   await engine.saveRelay('t')
   hear({ type: 'file-event', record: { ...RECORD, mode: 'relay', state: 'completed' } })
-  await vi.waitFor(() => expect(toast.mock.calls).toEqual([[expect.stringContaining('tides.txt'), 'info']]))
-  expect([disk.writeAbort.mock.lastCall, participants.get().size]).toEqual([['grant', true], 0])
+  await expect.poll(() => disk.writeAbort.mock.lastCall).toEqual(['grant', true])
+  expect([participants.get().size, toast.mock.calls]).toEqual([0, []])
 })
 
 test('an upload that keeps failing may have arrived: the server says how it ends', async () => {
@@ -199,13 +199,13 @@ test('an upload that keeps failing may have arrived: the server says how it ends
   await engine.sendFile('ada', FILE, { forceRelay: true })
   hear({ type: 'file-offer-out', ...OFFER, mode: 'relay', toUserId: 'ada' }, grant())
   for (const requests of [2, 3, 4]) {
-    await vi.waitFor(() => expect(clock.pendingTimers()).toBe(1))
+    await expect.poll(() => clock.pendingTimers()).toBe(1)
     expect(views()).toMatchObject([{ phase: 'uploading' }])
     clock.advance(120_000)
-    await vi.waitFor(() => expect(sent.filter(({ type }) => type === 'file-relay-request')).toHaveLength(requests))
+    await expect.poll(() => sent.filter(({ type }) => type === 'file-relay-request')).toHaveLength(requests)
     hear(grant())
   }
-  await vi.waitFor(() => expect(views()).toMatchObject([{ phase: 'ready' }]))
+  await expect.poll(() => views()).toMatchObject([{ phase: 'ready' }])
   expect(sent.at(-1)).toMatchObject({ type: 'file-relay-done', cipherSize: FILE.size + TAG_BYTES })
   hear(closed('failed'))
   expect(views()).toMatchObject([{ phase: 'failed', error: 'upload failed: Error: network error' }])
@@ -235,7 +235,7 @@ test('each icon goes to its own grant, and a late grant serves no later picture'
     actions.uploadCommunityIcon('a', new Blob(['1'])),
     actions.uploadCommunityIcon('b', new Blob(['22'])),
   ]
-  await vi.waitFor(() => expect(sent).toHaveLength(3))
+  await expect.poll(() => sent).toHaveLength(3)
   grant('a', 'late', sent[0]?.requestId)
   grant('b', 'for-b')
   grant('a', 'for-a', sent.findLast((frame) => 'size' in frame && frame.size === 1)?.requestId)

@@ -1,4 +1,4 @@
-import { expect, vi } from 'vitest'
+import { expect } from 'vitest'
 import { bytesToB64Url } from '../../../../shared/base64url.ts'
 import type { ClientFrame, ClientFrameOf, ServerFrame } from '../../../../shared/frames/index.ts'
 import { manualClock } from '../../../../shared/manual-clock.ts'
@@ -45,7 +45,7 @@ export async function playMedia(given: Partial<MediaSyncOptions> = {}, keyId = '
 
   /** Waits for the next frame, which must be of this type. */
   async function next<Type extends ClientFrame['type']>(type: Type) {
-    await vi.waitFor(() => expect(sent.length).toBeGreaterThan(0), { interval: 2, timeout: 4000 })
+    await expect.poll(() => sent.length, { interval: 2 }).toBeGreaterThan(0)
     expect(sent[0]?.type).toBe(type)
     return sent.shift() as ClientFrameOf<Type>
   }

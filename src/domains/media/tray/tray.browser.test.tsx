@@ -29,7 +29,7 @@ function open(given: Partial<MediaComposerOptions> = {}) {
     change: (changes: Partial<MediaComposerOptions>) => rerender({ ...options, ...changes }),
     async add(...files: File[]) {
       act(() => result.current.addFiles(files))
-      await waitFor(() => expect(result.current.preparing).toBe(false), { timeout: 10_000 })
+      await waitFor(() => expect(result.current.preparing).toBe(false))
     },
     beginSend: () => act(async () => result.current.beginSend()),
   }

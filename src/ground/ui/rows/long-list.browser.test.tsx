@@ -1,6 +1,6 @@
 import '../../design/index.css'
 import { render, screen } from '@testing-library/react'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { LongList } from './index.ts'
 
 const names = (kind: string) => Array.from({ length: 1000 }, (_, at) => `${kind} ${at}`)
@@ -31,18 +31,19 @@ test('two lists of 1,000 in one pane draw the rows in view, wherever they stand,
     return top >= box.top && bottom <= box.bottom
   }
   pane.scrollTo({ top: 900 })
-  await vi.waitFor(() => expect(isInView(row('Text 3'))).toBe(true))
+  await expect.poll(() => isInView(row('Text 3'))).toBe(true)
   row('Text 3').focus()
 
   screen.getByRole('heading').scrollIntoView({ block: 'center' })
-  await vi.waitFor(() => expect([isInView(row('Text 999')), isInView(row('Voice 0'))]).toEqual([true, true]))
+  await expect.poll(() => [isInView(row('Text 999')), isInView(row('Voice 0'))]).toEqual([true, true])
   expect(document.activeElement).toBe(row('Text 3'))
   expect(drawn().length).toBeLessThan(60)
 
-  await vi.waitFor(() => {
+  const isLastInView = () => {
     pane.scrollTo({ top: 1e9 }) // again, as rows that come into view turn out to be higher
-    expect(isInView(row('Voice 999'))).toBe(true)
-  })
+    return isInView(row('Voice 999'))
+  }
+  await expect.poll(isLastInView).toBe(true)
   const last = row('Voice 999').parentElement
   expect([last?.ariaPosInSet, last?.ariaSetSize]).toEqual(['1000', '1000'])
 })
@@ -59,8 +60,9 @@ test('a list of 1,000 that scrolls by itself takes no more room than it has', as
   const list = screen.getByRole('list')
   expect(list.clientHeight).toBe(300)
   expect(drawn().length).toBeLessThan(60)
-  await vi.waitFor(() => {
+  const belowTheEnd = () => {
     list.scrollTo({ top: 1e9 })
-    expect(row('Friend 999').getBoundingClientRect().bottom).toBeLessThanOrEqual(list.getBoundingClientRect().bottom)
-  })
+    return row('Friend 999').getBoundingClientRect().bottom - list.getBoundingClientRect().bottom
+  }
+  await expect.poll(belowTheEnd).toBeLessThanOrEqual(0)
 })

@@ -1,7 +1,7 @@
 import '../../../ground/design/index.css'
 import { render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { memberOf } from '../../../../shared/communities/test-records.ts'
 import { playDomains } from '../../../app/test-domains.tsx'
 import { FIRM, FIRM_FRAMES } from '../../../domains/time/test-company.ts'
@@ -42,11 +42,11 @@ test('a table of 5,000 members draws those in view, the own row, and one with ty
 
   const ownRow = document.querySelector(`[data-setting-id="${ENTITLEMENT_SELF_JUMP}"]`)
   ownRow?.scrollIntoView({ block: 'center' })
-  await vi.waitFor(() => field(OWN + 3))
+  await expect.poll(() => field(OWN + 3)).toBeTruthy()
   expect([ownRow?.contains(field(OWN)), isInView(ownRow)]).toEqual([true, true])
 
   screen.getByRole('table').parentElement?.scrollTo({ top: 1e9 })
-  await vi.waitFor(() => expect(isInView(field(4999))).toBe(true))
+  await expect.poll(() => isInView(field(4999))).toBe(true)
   expect(screen.getAllByRole('textbox').length).toBeLessThan(40)
   expect(field(3).value).toBe('160')
 })

@@ -1,5 +1,5 @@
 import { screen } from '@testing-library/react'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { hearServerTime } from '../../../ground/chat/server-time.ts'
 import { drawPage } from '../../../ground/ui/overlay/test-page.tsx'
 import { reduceMotion } from '../test-motion.ts'
@@ -8,7 +8,7 @@ import { DiceRoll } from './DiceRoll.tsx'
 async function drawRoll(kind: string, value: number, { messageId = crypto.randomUUID(), age = 0 } = {}) {
   const { unmount } = await drawPage(<DiceRoll dice={{ kind, value }} messageId={messageId} ts={Date.now() - age} />)
   const roll = screen.getByRole('img', { name: /, result / })
-  await expect.poll(() => roll.childElementCount, { timeout: 10_000 }).toBeGreaterThan(0)
+  await expect.poll(() => roll.childElementCount).toBeGreaterThan(0)
   return { roll, unmount, moves: () => roll.getAnimations({ subtree: true }).length > 0 }
 }
 
@@ -35,7 +35,8 @@ test('a roll is drawn settled the second time, from history by the service’s c
   expect(await isPlayed({ messageId })).toBe(true)
   expect(await isPlayed({ messageId })).toBe(false)
   expect(await isPlayed({ age: 12_000 })).toBe(false)
-  hearServerTime(Date.now() - 60_000, Date.now()) // the clock of this computer is a minute fast
+  onTestFinished(() => hearServerTime(0, 0))
+  hearServerTime(0, 60_000) // the clock of this computer is a minute fast
   expect([await isPlayed({ age: 60_000 }), await isPlayed({ age: 72_000 })]).toEqual([true, false])
   hearServerTime(0, 0)
   await reduceMotion()

@@ -14,7 +14,7 @@ import { EmojiPicker } from './EmojiPicker.tsx'
 
 async function open() {
   await press('Open Emoji')
-  await expect.poll(focusedName, { timeout: 10_000 }).toBe('Search emoji')
+  await expect.poll(focusedName).toBe('Search emoji')
 }
 
 async function drawPicker() {
