@@ -5,7 +5,7 @@ const REPEATABLE_ATTR = 'data-repeatable'
 /** For a control, or what surrounds several: quick clicks and a held key all count, if they began on one like it. */
 export const REPEATABLE = { [REPEATABLE_ATTR]: '' }
 
-/** What has just appeared takes no press that agrees to something: it was meant for what stood there before. */
+/** For so long, a press is still meant for what stood there before: nobody has read what has just appeared. */
 export const UNREAD_MS = 500
 
 const DOUBLE_PRESS_MS = 500
@@ -67,7 +67,7 @@ function guardClicks(): void {
     return controlAt(document.elementFromPoint(pressedX, pressedY)) !== clicked
   }
 
-  // It has no click count, so time and place tell. The mouse events that follow have their own turn.
+  // This event has no click count, so time and place tell. The mouse events that follow have their own turn.
   function onPointerDown(event: PointerEvent) {
     const isSecond =
       event.timeStamp - pressedAt < DOUBLE_PRESS_MS &&

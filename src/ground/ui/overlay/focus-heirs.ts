@@ -3,7 +3,7 @@ import { followCarets } from './carets.ts'
 import { holdCutOffSentences } from './cut-off-sentence.ts'
 import { canTakeFocusBack, focusIfDropped, isFocusDropped, tabStops } from './focus.ts'
 import { isTextField } from './keys.ts'
-import { followInput, wasPressed } from './last-input.ts'
+import { followInput, wasPressedByKey } from './last-input.ts'
 import { tellResults } from './results.ts'
 
 const KEEPER_ATTR = 'data-focus-keeper'
@@ -93,6 +93,7 @@ function watchView() {
   }
 }
 
+/** Starts also what goes with it at the page's root: cut-off sentences, carets, and the last input that all go by. */
 export function handOnFocus(): void {
   followInput()
   holdCutOffSentences()
@@ -117,7 +118,7 @@ export function handOnFocus(): void {
     focused = null
     const gap = gapOf(lost, records)
     if (!gap || !isFocusDropped() || !view.isInView()) return
-    const isResult = wasPressed(gap.removed)
+    const isResult = wasPressedByKey(gap.removed)
     const heir = heirOf(lost, gap, isResult)
     focusIfDropped(heir, { preventScroll: !isResult })
     if (heir && isResult && lost.closest(ROW)) tellResult()

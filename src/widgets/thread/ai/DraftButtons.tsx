@@ -3,7 +3,7 @@ import type { AiDraftRecord } from '../../../../shared/frames/index.ts'
 import type { AiDraftResult } from '../../../domains/ai/index.ts'
 import type { ByKey } from '../../../ground/state/records.ts'
 import { Button } from '../../../ground/ui/controls/index.ts'
-import { focusIfDropped, wasPressed } from '../../../ground/ui/overlay/index.ts'
+import { focusIfDropped, wasPressedByKey } from '../../../ground/ui/overlay/index.ts'
 
 export interface Drafts {
   drafts: readonly AiDraftRecord[]
@@ -30,7 +30,7 @@ export function useDraftAnswers(
     if (!stays || results[draftId]) acted.current = null
     if (stays) return
     const buttons = [...(listRef.current?.querySelectorAll<HTMLElement>('[data-ai-draft-send]') ?? [])]
-    if (wasPressed()) focusIfDropped(buttons[position] ?? buttons.at(-1))
+    if (wasPressedByKey()) focusIfDropped(buttons[position] ?? buttons.at(-1))
   }, [drafts, results])
   useEffect(() => () => focusIfDropped(acted.current?.fallback), [])
 
