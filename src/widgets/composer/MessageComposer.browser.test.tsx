@@ -7,6 +7,7 @@ import type { CommandRecent } from '../../../shared/frames/index.ts'
 import type { InvokeOutcome } from '../../domains/commands/index.ts'
 import { MessageComposer, type MessageComposerProps } from './index.ts'
 import { TEST_ENTRIES } from './test-commands.ts'
+import type { MentionCandidate } from './types.ts'
 
 const BEA = { userId: 'bea', name: 'Bea' }
 const REASON = 'You’re offline, so /roll wasn’t sent.'
@@ -22,17 +23,19 @@ async function open(props: Partial<MessageComposerProps> = {}, outcome: InvokeOu
     invoked: vi.fn(),
     change(_text: string) {},
     offer(_recents: CommandRecent[]) {},
+    leaveOnly(_candidates: MentionCandidate[]) {},
   }
   // biome-ignore lint/correctness/noComponentHookFactories: made once for each test
   function Host() {
     const [text, setText] = useState(props.value ?? '')
     const [recents, setRecents] = useState<CommandRecent[]>([])
-    Object.assign(host, { text, change: setText, offer: setRecents })
+    const [candidates, setCandidates] = useState<readonly MentionCandidate[]>([BEA, BOT])
+    Object.assign(host, { text, change: setText, offer: setRecents, leaveOnly: setCandidates })
     return (
       <div style={{ paddingTop: 400 }}>
         <MessageComposer
           autoFocus
-          mentionCandidates={[BEA, BOT]}
+          mentionCandidates={candidates}
           {...props}
           value={text}
           onChange={setText}
@@ -222,6 +225,14 @@ test('the highlight stays with its command when the recent ones arrive', async (
   offer([{ botId: 'dice', command: 'roll', lastUsedAt: 1 }])
   await expect.poll(() => textsOf(OPTIONS)[0]).toContain('/roll')
   expect(textsOf(chosen)).toEqual([before])
+})
+
+test('a mention goes to nobody else when whoever is highlighted leaves', async () => {
+  const { leaveOnly, expectText } = await open()
+  await type('@bea{ArrowDown}')
+  leaveOnly([BEA])
+  await type('{Enter}')
+  await expectText('@Beacon ')
 })
 
 test('a command stays with the picked bot, explains a wrong value, and is never sent as a message', async () => {

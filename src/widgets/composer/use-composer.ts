@@ -7,7 +7,7 @@ import type { MessageComposerProps } from './types.ts'
 
 /** Runs the composer over the surrounding editor, and keeps it in step with the host's props. */
 export function useComposer(props: MessageComposerProps) {
-  const { value, autoFocus, maxLength, slash, mentionCandidates } = props
+  const { value, autoFocus, maxLength, slash } = props
   const [editor] = useLexicalComposerContext()
   // Counted, since a host that sets its old value again in the same draw would otherwise go unnoticed.
   const [reported, countReport] = useReducer((count: number) => count + 1, 0)
@@ -29,7 +29,7 @@ export function useComposer(props: MessageComposerProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the composer reads the latest props itself
   useEffect(composer.drawMarks, [maxLength])
   // biome-ignore lint/correctness/useExhaustiveDependencies: likewise
-  useEffect(composer.suggestions.refresh, [slash?.entries, slash?.recents, mentionCandidates])
+  useEffect(composer.suggestions.refresh, [slash?.entries, slash?.recents])
 
   useImperativeHandle(props.focusRef, () => composer.field.focus, [composer])
   useImperativeHandle(props.submitRef, () => composer.submit, [composer])

@@ -89,7 +89,7 @@ export function createSuggestions(field: Field, props: () => MessageComposerProp
     takeSubmit,
     /** The text or the caret changed. */
     restart: () => refresh(UNTOUCHED),
-    /** What the host offers changed. */
+    /** The host's commands changed. */
     refresh: () => refresh(),
     highlight: (index: number) => change({ index }),
   }
