@@ -86,13 +86,13 @@ test('the focus stays in a menu whose entries change under it', async () => {
   await expectFocus(() => item('Reply'))
 })
 
-test('the strip moves to the chip, turns into the picker and back, and Space takes a reaction back', async () => {
+test('the strip moves from the chip to the toolbar, turns into the picker and back, and Space takes a reaction back', async () => {
   const props = rowProps({ reactions: [{ emoji: '😢', userId: 'me' }] })
   render(<List rows={[props]} />)
   await userEvent.hover(row('Hello'))
   const smileys = screen.getAllByRole('button', { name: 'Add reaction' })
-  for (const smiley of smileys.toReversed()) await userEvent.click(smiley)
-  expect(smileys.map((smiley) => smiley.ariaExpanded)).toEqual(['true', 'false'])
+  for (const smiley of smileys) await userEvent.click(smiley)
+  expect(smileys.map((smiley) => smiley.ariaExpanded)).toEqual(['false', 'true'])
 
   await userEvent.click(button('More emoji'))
   await waitFor(() => expect(document.activeElement?.localName).toBe('input'), { timeout: 20_000 })
