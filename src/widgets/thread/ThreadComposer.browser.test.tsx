@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { playDomains } from '../../app/test-domains.tsx'
 import { takeDraft } from '../../domains/drafts/index.ts'
-import { messagesAt } from '../../ground/chat/test-messages.ts'
+import { messagesAt, ownMessageAt } from '../../ground/chat/test-messages.ts'
 import { createStore } from '../../ground/state/store.ts'
 import { drawPage } from '../../ground/ui/overlay/test-page.tsx'
 import { TestThread, type TestThreadState } from './test-thread.tsx'
@@ -67,4 +67,21 @@ test('a caption that comes back leaves the caret to whoever is typing, and both 
   settle(false)
   await userEvent.keyboard('w{Enter}')
   expect(onSend.mock.calls).toEqual([['@Cy now\n@Bea look', { mentions: [cy, bea] }]])
+})
+
+test('Up edits the newest of one’s messages, and no older one while that is on its way', async () => {
+  const messages = [ownMessageAt(1), ownMessageAt(2, { body: 'at six' }), ...messagesAt([3])]
+  const state = createStore<TestThreadState>({ messages, isSending: true })
+  const { wrapper: Domains } = playDomains()
+  await drawPage(
+    <Domains>
+      <TestThread state={state} composer={{ onTyping() {}, autoFocus: true }} />
+    </Domains>,
+  )
+  const edited = () => screen.queryByRole('textbox', { name: 'Edit your message' })?.textContent
+  await userEvent.keyboard('{ArrowUp}')
+  expect(edited()).toBeUndefined()
+  state.update((now) => ({ ...now, isSending: false }))
+  await userEvent.keyboard('{ArrowUp}')
+  expect(edited()).toBe('at six')
 })

@@ -7,7 +7,7 @@ import { restoreLastSubmits, writeDraft } from '../../domains/drafts/index.ts'
 import { messagesAt, ownMessageAt } from '../../ground/chat/test-messages.ts'
 import { createStore, type Store, useStore } from '../../ground/state/store.ts'
 import { guardPresses } from '../../ground/ui/controls/index.ts'
-import { handOnFocus, setHistoryNavigator } from '../../ground/ui/overlay/index.ts'
+import { handOnFocus, Modal, setHistoryNavigator } from '../../ground/ui/overlay/index.ts'
 import { drawPage } from '../../ground/ui/overlay/test-page.tsx'
 import { TestThread, type TestThreadState } from './test-thread.tsx'
 
@@ -27,6 +27,8 @@ const threadWith = (name: Name) =>
   createStore<TestThreadState>({ messages: messagesAt([1]), draftKey: name, onSend: (body) => sent(name, body) })
 const THREADS = { Ada: threadWith('Ada'), Cy: threadWith('Cy') }
 
+const isAsked = createStore(false)
+
 /** As beside a call: whoever is in it decides whose thread is shown. */
 function Panel({ partner }: { partner: Store<Name | null> }) {
   const name = useStore(partner)
@@ -42,6 +44,7 @@ function Panel({ partner }: { partner: Store<Name | null> }) {
           composer={{ placeholder: `Message ${name}`, autoFocus: true, onTyping() {} }}
         />
       )}
+      {useStore(isAsked) && <Modal ariaLabel="Question" onClose={() => {}} />}
     </>
   )
 }
@@ -88,6 +91,19 @@ test('the rest of a sentence goes to nobody else, until the writer pauses', asyn
   expect(sent.mock.calls).toEqual([['Cy', 'Hi']])
 })
 
+test('after a dialog, a sentence goes on where it stopped', async () => {
+  await open()
+  await userEvent.click(await composer('Ada'))
+  await userEvent.keyboard('Between')
+  isAsked.set(true)
+  await screen.findByRole('dialog')
+  getSelection()?.removeAllRanges() // as a field in it would
+  isAsked.set(false)
+  await expect.poll(() => screen.queryByRole('dialog')).toBeNull()
+  await userEvent.keyboard(' us')
+  expect((await composer('Ada')).textContent).toBe('Between us')
+})
+
 test('whoever goes back to another conversation writes in that one at once', async () => {
   const { partner } = await open()
   const back = () => {
@@ -108,8 +124,7 @@ test('whoever goes back to another conversation writes in that one at once', asy
 test('a composer that stood empty for long holds nobody back when it goes', async () => {
   const { partner } = await open()
   await userEvent.click(await composer('Ada'))
-  const now = performance.now.bind(performance)
-  vi.spyOn(performance, 'now').mockImplementation(() => now() + 60_000)
+  stopClock()(60_000)
   partner.set('Cy')
   await composer('Cy')
   await userEvent.keyboard('Hi{Enter}')
