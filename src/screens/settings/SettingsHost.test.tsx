@@ -94,12 +94,10 @@ test("the page gets its target, the server's features and the person's choices",
     aiDms: true,
     aiReach: true,
   }
-  const target = { tab: 'profile', id: 'profile.identity' } as const
-  open({ self, features, target })
+  open({ self, features, target: { tab: 'profile', id: 'profile.identity' } })
   expect(page).toMatchObject({
     initialTab: 'profile',
     initialJump: 'profile.identity',
-    target,
     scheduling: { zone: 'Europe/Riga', available: true },
     privacy: { readReceipts: false, shareLastSeen: true },
     profile: { self, avatarsEnabled: true },

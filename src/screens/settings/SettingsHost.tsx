@@ -61,7 +61,6 @@ export function SettingsHost({ overlays, ...root }: SettingsHostProps) {
         {...settingsModels(root, domains, editStatus)}
         initialTab={settingsTarget?.tab}
         initialJump={settingsTarget?.id}
-        target={settingsTarget}
         onClose={closeSettings}
       />
     </Activity>

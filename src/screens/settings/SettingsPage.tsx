@@ -36,7 +36,6 @@ export function SettingsPage({
   initialTab = 'general',
   initialJump,
   initialQuery,
-  target,
   onClose,
   ...models
 }: SettingsPageProps) {
@@ -56,7 +55,6 @@ export function SettingsPage({
       initialTab={initialTab}
       initialJump={initialJump}
       initialQuery={initialQuery}
-      target={target}
       whenShut="stay"
       badge={(tab) => tab === 'aiAccess' && <WaitingCount count={models.ai?.settings?.drafts.length ?? 0} />}
       dock={(tab) => tab === 'appearance' && <PreviewDock chat={models.chat} />}

@@ -26,8 +26,6 @@ export interface SettingsPageProps extends SettingsModels {
   initialTab?: SettingsTab
   initialJump?: string
   initialQuery?: string
-  /** Another one leads the open page to its row. */
-  target?: SettingsTarget | null
   onClose(): void
 }
 

@@ -182,19 +182,6 @@ test('a jump that has landed isn’t repeated when the page returns from behind 
   expect(document.activeElement).not.toBe(field)
 })
 
-test('an open page is led to another row as often as it is asked, and keeps what was typed there', async () => {
-  const { change } = open({ initialTab: 'b' })
-  fireEvent.change(screen.getByLabelText('Field'), { target: { value: 'Half a' } })
-  await change({ target: { tab: 'b', id: 'b.row' } })
-  expect([flashing(), screen.getByLabelText<HTMLInputElement>('Field').value]).toEqual(['b.row', 'Half a'])
-
-  for (const target of [{ tab: 'a', id: 'a.row' } as const, { tab: 'a', id: 'a.row' } as const]) {
-    fireEvent.click(button('Gamma'))
-    await change({ target })
-    expect([title(), flashing(), document.activeElement]).toEqual(['Alpha', 'a.row', screen.getByLabelText('Field')])
-  }
-})
-
 const outerRow = (inner?: ReactNode) => () => <SettingsRow id="a.row">Outer{inner}</SettingsRow>
 
 test.each([

@@ -24,7 +24,7 @@ export function useSettingsJump(bodyRef: RefObject<HTMLElement | null>, initial?
     used.current = jump
     return runJump(bodyRef.current, jump)
   }, [jump, bodyRef])
-  return { jumpTo: (id: string, focus?: boolean) => setJump({ id, focus }) }
+  return { jumpTo: (id: string) => setJump({ id }) }
 }
 
 const findRow = (body: HTMLElement, id: string) =>

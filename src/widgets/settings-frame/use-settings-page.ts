@@ -15,15 +15,13 @@ export interface SettingsPageOptions<Tab extends string> {
   initialTab?: Tab
   initialJump?: string
   initialQuery?: string
-  /** Another one leads the open page to its row. */
-  target?: { tab: Tab; id: string } | null
   /** While the chosen tab may not open: its head stays over an empty pane, or the first open tab shows instead. */
   whenShut: 'stay' | 'first'
 }
 
 /** Where the person is on a settings page: the tab, the search, and the way back. */
 export function useSettingsPage<Tab extends string>(options: SettingsPageOptions<Tab>) {
-  const { tabs, index, canOpen, initialJump, target } = options
+  const { tabs, index, canOpen, initialJump } = options
   const groups = openGroups(options.groups, canOpen)
   const [tab, setTab] = useShownTab(options, groups[0]?.keys[0] ?? null)
 
@@ -39,18 +37,11 @@ export function useSettingsPage<Tab extends string>(options: SettingsPageOptions
   const onStepped = () => focusIfDropped(currentButton.current)
   const { pickPane, ...way } = useSettingsPaneBack<Tab>({ tab, setTab, searching, clearSearch, canOpen, onStepped })
 
-  function goTo(next: Tab, id: string, focus?: boolean) {
+  function goTo(next: Tab, id: string) {
     way.jumpToPane(next)
     clearSearch()
-    jumpTo(id, focus)
+    jumpTo(id)
   }
-
-  const [followed, setFollowed] = useState(target)
-  if (target && target !== followed) {
-    setFollowed(target)
-    goTo(target.tab, target.id, true)
-  }
-
   function pickTab(next: Tab) {
     clearSearch()
     pickPane(next)
