@@ -42,13 +42,13 @@ test('a secret draft never reaches storage, and takes back what failed to send',
 
 test.each([
   ['sent', 'next'],
-  ['not sent', 'next\ncaption'],
+  ['not sent', 'caption\nnext'],
 ])('a caption that was %s leaves what was written since; until then a page that ends loses neither', (became, left) => {
   writeDraft('photo', 'caption')
   const settle = takeDraft('photo')
   expect([readDraft('photo'), stored('photo')]).toEqual(['', 'caption'])
   writeDraft('photo', 'next')
-  expect([readDraft('photo'), stored('photo')]).toEqual(['next', 'next\ncaption'])
+  expect([readDraft('photo'), stored('photo')]).toEqual(['next', 'caption\nnext'])
   settle(became === 'sent')
   expect([readDraft('photo'), stored('photo')]).toEqual([left, left])
 })

@@ -49,7 +49,8 @@ function joined(written: string, text: string): string {
 /** The empty text clears the draft. Without `persist`, storage is never touched. */
 export function writeDraft(key: string, text: string, persist = true): void {
   const waiting = [...captions].flatMap((caption) => (caption.key === key ? caption.text : []))
-  const isStored = persist && store(key, waiting.reduce(joined, text))
+  const whole = waiting.reduceRight((later, caption) => joined(caption, later), text)
+  const isStored = persist && store(key, whole)
   if (waiting.length === 0 && (isStored || !text)) memoryDrafts.delete(key)
   else memoryDrafts.set(key, text)
   for (const listener of [...(draftListeners.get(key) ?? [])]) listener()
@@ -61,12 +62,12 @@ export const restoreIntoDraft = (key: string, text: string, persist: boolean): v
 
 function putBack({ key, text, mentions, persist }: Caption): void {
   draftMentions.set(key, [...mentions, ...(draftMentions.get(key) ?? [])])
-  restoreIntoDraft(key, text, persist)
+  writeDraft(key, joined(text, readDraft(key, persist)), persist)
 }
 
 /**
  * Empties a draft that is to be sent, so that the next message can be written meanwhile. The returned function says what
- * became of it: words that weren't sent come back.
+ * became of it: words that weren't sent come back, before what was written since.
  */
 export function takeDraft(key: string, mentions: readonly MentionEntry[] = [], persist = true) {
   const caption = { key, text: readDraft(key, persist), mentions, persist }

@@ -1,21 +1,22 @@
 import { $getRoot, $getSelection, $isRangeSelection, $setSelection, type LexicalEditor } from 'lexical'
 import type { MentionEntry } from '../../../shared/frames/index.ts'
 import { MARKUP_ACTIONS, type MarkupActionId, type MarkupSelection } from '../../domains/markup/index.ts'
-import { $applyMarkdown, getMarkdown } from './model/document.ts'
+import { $applyMarkdown, $collectMentions, getMarkdown } from './model/document.ts'
 import { type MentionIsland, seedIslands } from './model/islands.ts'
 import { $escapeNodeSelection, $selectionOffsets } from './model/selection.ts'
 
 /**
- * Takes a text from the host. What it adds to the end leaves the caret and the pills to whoever is typing. Without the
+ * Takes a text from the host. What it adds at one end leaves the caret and the pills to whoever is typing. Without the
  * focus there is no caret, since placing one would take the focus.
  */
 export function $load(text: string, seed: readonly MentionEntry[] | undefined, hasFocus: boolean): void {
   const typed = $getRoot().getTextContent()
-  const isAdded = typed !== '' && text.startsWith(typed)
+  const shift = text.startsWith(typed) ? 0 : text.length - typed.length
+  const isAdded = typed !== '' && text.startsWith(typed, shift)
   const caret = isAdded ? $selectionOffsets() : null
-  const islands = seedIslands(text, seed)?.filter(({ start }) => !isAdded || start >= typed.length)
-  if (islands?.length && !isAdded) $getRoot().clear()
-  $applyMarkdown(text, caret ? [caret.start, caret.end] : undefined, islands)
+  const islands = seedIslands(text, isAdded ? [...$collectMentions(), ...(seed ?? [])] : seed)
+  if (islands?.length) $getRoot().clear()
+  $applyMarkdown(text, caret ? [caret.start + shift, caret.end + shift] : undefined, islands)
   if (!hasFocus) $setSelection(null)
 }
 

@@ -66,7 +66,7 @@ test('a caption that comes back leaves the caret to whoever is typing, and both 
   await userEvent.keyboard('@c{Enter}no')
   settle(false)
   await userEvent.keyboard('w{Enter}')
-  expect(onSend.mock.calls).toEqual([['@Cy now\n@Bea look', { mentions: [cy, bea] }]])
+  expect(onSend.mock.calls).toEqual([['@Bea look\n@Cy now', { mentions: [bea, cy] }]])
 })
 
 test('Up edits the newest of one’s messages, and no older one while that is on its way', async () => {

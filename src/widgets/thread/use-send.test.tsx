@@ -82,6 +82,6 @@ test.each([
   expect(onSend).not.toHaveBeenCalled()
   expect(finish).toHaveBeenCalledWith(false)
   expect(client.discardUploaded).toHaveBeenCalledTimes(ending === 'cancelled' ? 1 : 0)
-  expect([readDraft('test', false), t()?.reply.replyingTo?.id]).toEqual(['next\n look ', 'm1'])
+  expect([readDraft('test', false), t()?.reply.replyingTo?.id]).toEqual([' look \nnext', 'm1'])
   expect(document.body.textContent).toContain(says)
 })
