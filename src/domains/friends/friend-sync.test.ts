@@ -56,15 +56,18 @@ test('a privacy choice that waited gives way to a later one, even if that left t
   expect(onDrop.mock.calls).toMatchObject([[[{ lost: ['Read receipts'] }]]])
 })
 
-test('a number that was chosen offline goes, also when only the name is changed after that', () => {
-  const { handle, settingOf } = setUp()
+test('a number that was saved offline goes along with the name that is saved after it', () => {
   const write = vi.fn((_frame: ClientFrame) => true)
-  const outbox = new PlainOutbox({ settingOf })
-  handle({ type: 'self-updated', self: { id: 'me', username: 'Me#0001', displayName: 'Me' } })
-  outbox.send({ type: 'profile-update', displayName: 'Me', discriminator: '0002' }, () => false)
-  outbox.send({ type: 'profile-update', displayName: 'Myself', discriminator: undefined }, () => false)
+  const outbox = new PlainOutbox({ settingOf: (frame) => sync.settingOf(frame) })
+  const sync = createFriendSync(
+    () => ({ send: (frame) => outbox.send(frame, () => false), expected: (frame) => outbox.expected(frame) }),
+    manualClock(),
+  )
+  sync.handle({ type: 'self-updated', self: { id: 'me', username: 'Me#0001', displayName: 'Me' } })
+  sync.actions.updateProfile('Me', '0002')
+  sync.actions.updateProfile('Myself')
   outbox.resend(write)
-  expect(write.mock.calls.flat()).toMatchObject([{ discriminator: '0002' }, { displayName: 'Myself' }])
+  expect(write.mock.calls).toEqual([[{ type: 'profile-update', displayName: 'Myself', discriminator: '0002' }]])
 })
 
 test.each<[string, wasWritten: boolean, avatarUrl: string, sent: number, lost: unknown[], unconfirmed: number]>([

@@ -14,7 +14,7 @@ import {
   withPresence,
   withProfile,
 } from './lists.ts'
-import { ownSetting } from './own-settings.ts'
+import { numberOf, ownSetting } from './own-settings.ts'
 import { type PresenceFrame, presenceFrame } from './presence-frame.ts'
 import type { FriendActions, FriendSyncOptions } from './types.ts'
 
@@ -40,6 +40,13 @@ export function createFriendSync(options: () => FriendSyncOptions, clock: Clock)
     send(frame)
   }
 
+  /** One that was saved before and hasn't gone yet. Name and number go together: the server refuses a second change. */
+  function waitingNumber(displayName: string): string | undefined {
+    const held = self && numberOf(self)
+    const { discriminator } = actions.expected({ type: 'profile-update', displayName, discriminator: held })
+    return discriminator === held ? undefined : discriminator
+  }
+
   const actions: FriendActions = {
     addFriend: (username) => attempt({ type: 'friend-request', username }),
     respondFriend: (userId, accept) => attempt({ type: 'friend-respond', userId, accept }),
@@ -55,7 +62,7 @@ export function createFriendSync(options: () => FriendSyncOptions, clock: Clock)
     requestProfile: (userId, communityId) =>
       send({ type: 'profile-request', userId, ...(communityId && { communityId }) }),
     clearFriendError: () => setError(null),
-    updateProfile: (displayName, discriminator) =>
+    updateProfile: (displayName, discriminator = waitingNumber(displayName)) =>
       attempt({ type: 'profile-update', displayName, ...(discriminator && { discriminator }) }),
     setBio: (bio) => send({ type: 'set-bio', bio }),
     setAvatarAccent: (accent) => send({ type: 'set-avatar-accent', accent }),

@@ -11,12 +11,15 @@ function lastingStatus(held: CustomStatus | null | undefined, wanted: CustomStat
   return held?.expiresAt === null ? held : null
 }
 
+/** The one after the name in the person's handle. */
+export const numberOf = ({ username }: UserRecord): string | undefined => username.split('#').at(-1)
+
 /** What the person calls it, what the frame sets of it, and what the account holds. */
 function ownValues(self: UserRecord, frame: ClientFrame): Own | undefined {
   switch (frame.type) {
     case 'profile-update': {
       const { displayName, discriminator } = frame
-      const held = { displayName: self.displayName, discriminator: self.username.split('#').at(-1) }
+      const held = { displayName: self.displayName, discriminator: numberOf(self) }
       return ['Display name', namedIn({ displayName, discriminator }), held]
     }
     case 'set-bio':
