@@ -103,6 +103,27 @@ test('the strip moves from the chip to the toolbar, turns into the picker and ba
   expect(screen.queryByRole('dialog')).toBeNull()
 })
 
+test('in a narrow pane, the way from the words to the toolbar stays within the row', async () => {
+  const inRun = { startsGroup: false }
+  const long = { body: 'Long enough to reach the other side of the pane, and to go on in the next line' }
+  render(
+    <div style={{ container: 'main / inline-size', width: 330 }}>
+      <List rows={[rowProps(long), rowProps(long, inRun), rowProps({}, inRun)]} />
+    </div>,
+  )
+  for (const article of screen.getAllByRole('article')) {
+    const words = article.querySelector('.md-content') ?? expect.unreachable()
+    await userEvent.hover(words, { position: { x: 5, y: 10 } })
+    const from = words.getBoundingClientRect()
+    const to = button('More actions').getBoundingClientRect()
+    for (let way = 0; way <= 1; way += 0.05) {
+      const x = from.left + 5 + way * (to.left - from.left)
+      const y = from.top + 10 + way * (to.top - from.top)
+      expect(document.elementFromPoint(x, y)?.closest('article')).toBe(article)
+    }
+  }
+})
+
 test('an unchanged edit sends nothing, also when it has a mention', async () => {
   const props = rowProps({ ...MINE, body: 'Hi @Ada', mentions: [{ userId: 'ada', name: 'Ada' }] })
   render(<List rows={[props]} />)
