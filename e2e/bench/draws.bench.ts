@@ -32,6 +32,7 @@ test('components drawn for one frame', async () => {
   await page.reload()
   await conversationRow(page, 'Bea').click()
   await expect(messageRow(page, 'Morning')).toBeVisible()
+  await page.waitForTimeout(1000) // the rail is drawn once more when the mouse has rested there
 
   const print = async (name: string, frame: ServerFrame, budget?: number) =>
     printFigure(`Components drawn: ${name}`, await drawnBy(page, () => service.faults.push(frame)), '', budget)
