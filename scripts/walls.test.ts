@@ -12,7 +12,7 @@ const MAY_USE: Record<string, readonly string[]> = {
   runtime: ['native/contract.ts'],
   bridge: ['shared/'],
   service: ['shared/'],
-  main: ['shared/', 'bridge/', 'resources/', 'native/contract.ts'],
+  main: ['shared/', 'bridge/', 'native/contract.ts'],
   src: ['shared/'],
   popout: ['shared/', 'src/ground/ui/', 'src/ground/design/'],
 }
@@ -21,7 +21,7 @@ const MAY_USE: Record<string, readonly string[]> = {
 const FLOORS = {
   ground: 'state design prefs gateway ui chat',
   domains: `update diagnostics behavior keybinds appearance logins search friends dms groups communities conversations
-    emoji markup drafts commands long-text media secret ai session account time calendar notifications navigation calls`,
+    markup drafts commands long-text media secret ai session account time calendar notifications navigation calls`,
   widgets: 'emoji people attachments composer context-menu forwarding messages events calls thread settings-frame',
   screens: 'time calendar community-settings settings secret friends search rail chats call community sign-in',
 }

@@ -3,14 +3,13 @@
 import type { MediaOrigin } from '../../../../bridge/records.ts'
 import { pause } from '../../../../shared/clock.ts'
 import type { ClientFrameOf, EvidenceItem, ServerFrameOf } from '../../../../shared/frames/index.ts'
-import { MAX_STORE_ITEM_BYTES } from '../../../../shared/limits.ts'
+import { REPORT_EVIDENCE_UPLOAD_MAX_BYTES } from '../../../../shared/limits.ts'
 import { mediaOriginFor } from '../../../../shared/media/store-names.ts'
 import type { MediaLink } from '../sync/link.ts'
 import type { MediaUrlResult } from '../transport/ports.ts'
 
 export const EVIDENCE_RETRIES = 2
 export const EVIDENCE_RETRY_MS = 3000
-const REPORT_EVIDENCE_UPLOAD_MAX_BYTES = MAX_STORE_ITEM_BYTES
 
 type Grant = ServerFrameOf<'report-evidence-grant'>
 export type EvidenceAnswer = Grant | ServerFrameOf<'report-evidence-state'> | null
