@@ -151,7 +151,7 @@ test('an MP4 note loops by itself, but one with frames beyond full HD is given b
     await show([described('n', fields)], Album, {}, file)
   }
   await showNote(480, 480)
-  await expect.poll(() => video()?.currentTime).toBeGreaterThan(0)
+  await expect.poll(video).toMatchObject({ videoWidth: 480, paused: false, loop: true, muted: true })
   cleanup()
 
   const revoke = vi.spyOn(URL, 'revokeObjectURL')
