@@ -16,9 +16,10 @@ export function onLostWords(tell: () => void): () => void {
 }
 
 function holdKey(event: KeyboardEvent): void {
+  if (event.defaultPrevented || isTextField(event.target)) return
+  if (event.key !== 'Enter' && !typesText(event)) return // a correction, or an accent
   const conversation = cutOffConversation()
   if (conversation === null || isConversationShown(conversation)) return // its composer takes the focus
-  if (event.defaultPrevented || (event.key !== 'Enter' && !typesText(event))) return // a correction, or an accent
   event.preventDefault()
   event.stopImmediatePropagation()
   tellWriter()

@@ -64,7 +64,7 @@ function kindOfKey(key: string, target: Element): Input['kind'] {
 
 function onKeyDown({ key, target, defaultPrevented }: KeyboardEvent): void {
   if (defaultPrevented || MODIFIERS.has(key) || !(target instanceof Element)) return
-  const writesOn = cutOffConversation() !== null && !isTextField(target) && key !== 'Tab' && key !== 'Escape'
+  const writesOn = !isTextField(target) && key !== 'Tab' && key !== 'Escape' && cutOffConversation() !== null
   if (last && writesOn) last.at = performance.now()
   else note(kindOfKey(key, target), target)
 }
