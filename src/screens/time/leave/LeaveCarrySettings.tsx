@@ -97,7 +97,6 @@ function CapRow({
                 <HoursField
                   label="Most hours that carry"
                   aria-invalid={invalid || undefined}
-                  readOnly={write.busy}
                   value={text}
                   onChange={setText}
                 />
