@@ -31,7 +31,7 @@ test('a shutdown waits for a queue that is being written, and the client then qu
   await page.evaluate("palvorin.outbox.saveSecret({ queued: 'hello' }), palvorin.getAppVersion()")
 
   expect(await client.desk.queryEndSession()).toBe(false)
-  await setTimeout(1000) // a client that doesn't wait is gone by then
+  await setTimeout(500) // a client that doesn't wait is gone by then, and one that does gives up after 3 s
   expect(client.program.isRunning()).toBe(true)
   await client.desk.setSecretStore('working')
   await expect.poll(() => client.program.isRunning()).toBe(false)
