@@ -8,6 +8,7 @@ import type { Context } from '../core/context.ts'
 import { type Domain, on } from '../core/domain.ts'
 import { sendTo } from '../core/peers.ts'
 import { updateRow } from '../store/table.ts'
+import { joinWithTime } from '../time/returns.ts'
 import { presentIn } from './access.ts'
 import { type Action, type Asked, needing } from './actors.ts'
 import { changeCommunity } from './changes.ts'
@@ -17,13 +18,15 @@ import { announceMember, rosterMember } from './views.ts'
 
 export function addMembers(ctx: Context, communityId: string, userIds: readonly string[]): void {
   const added = userIds.map((userId): Member => ({ communityId, userId, roleIds: [] }))
-  changeCommunity(ctx, communityId, () => {
-    for (const member of added) members(ctx).set(keyIn(communityId, member.userId), member)
+  joinWithTime(ctx, { communityId }, userIds, () => {
+    changeCommunity(ctx, communityId, () => {
+      for (const member of added) members(ctx).set(keyIn(communityId, member.userId), member)
+    })
+    for (const { userId } of presentIn(ctx, communityId)) {
+      const listed = added.map((member) => rosterMember(ctx, member, userId))
+      sendTo(ctx, userId, { type: 'community-member-delta', communityId, added: listed })
+    }
   })
-  for (const { userId } of presentIn(ctx, communityId)) {
-    const listed = added.map((member) => rosterMember(ctx, member, userId))
-    sendTo(ctx, userId, { type: 'community-member-delta', communityId, added: listed })
-  }
 }
 
 const storePosition = (ctx: Context, { communityId, userId }: Member, position: MemberPosition) =>

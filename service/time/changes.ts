@@ -130,6 +130,13 @@ function sendAbsences(ctx: Context, person: Person, readers: Colleague[], before
   send(ctx, { readers, frame: { type: 'team-absence-update', communityId, userId, ...changed, spans } })
 }
 
+/** To colleagues who know of none. */
+export function announceAbsences(ctx: Context, who: Who): void {
+  const person = personOf(ctx, who)
+  const absences = absencesOf(ctx, person)
+  if (absences.length > 0) sendAbsences(ctx, person, presentColleagues(ctx, who), [], absences)
+}
+
 function sendNews(
   ctx: Context,
   member: Colleague,

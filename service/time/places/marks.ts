@@ -33,12 +33,12 @@ import {
 import type { WorkLocation } from '../../../shared/time/work-location.ts'
 import type { Asked } from '../../communities/actors.ts'
 import { IN_COMMUNITY } from '../../communities/checks.ts'
-import { membersOf } from '../../communities/records.ts'
+import { communities, membersOf } from '../../communities/records.ts'
 import { id, oneOf, optional, orNull, shaped, text } from '../../core/check.ts'
 import type { Context } from '../../core/context.ts'
 import { type Domain, on } from '../../core/domain.ts'
 import { DAYS, list, number, rangeRefusal, WITH_NONCE } from '../checks.ts'
-import { confirmToEveryone, horizonOf } from '../company.ts'
+import { confirmToEveryone, horizonOf, tellEveryone } from '../company.ts'
 import { inCompany } from '../guard.ts'
 import { daysIn, personOf } from '../person.ts'
 import type { Asker, TimeAction } from '../rights.ts'
@@ -135,6 +135,23 @@ const setPattern: TimeAction<{ days: RawPattern; nonce: string }> = (ctx, asker,
   if (days.length > 0) usualWeeks.set(ctx, keyOf(asker), { ...whoOf(asker), days })
   else usualWeeks.delete(ctx, keyOf(asker))
   confirm(ctx, asker, { type: 'work-pattern-update', ...whoOf(asker), days }, nonce)
+}
+
+/** To colleagues who know of none. */
+export function announcePlaces(ctx: Context, who: Who): void {
+  const { communityId } = who
+  if (communities(ctx).get(communityId)?.workLocationsOff) return
+  const marked = markedDays
+    .of(ctx, who)
+    .map(({ dayKey }) => dayKey)
+    .sort()
+  const [fromDay, toDay] = [marked[0], marked.at(-1)]
+  if (fromDay && toDay) {
+    const spans = spansOf(ctx, who, { fromDay, toDay })
+    tellEveryone(ctx, communityId, { type: 'work-location-update', ...whoOf(who), fromDay, toDay, spans })
+  }
+  const days = patternOf(ctx, who)
+  if (days.length > 0) tellEveryone(ctx, communityId, { type: 'work-pattern-update', ...whoOf(who), days })
 }
 
 // While the feature is off these two reads go unanswered: a client would keep an empty answer when it comes back on.
