@@ -26,7 +26,7 @@ function startIfDue(ctx: Context, { transferId, fromUserId }: Transfer) {
   if (!sender || !receiver) return
   const roomId = openFileRoom(ctx, sender.sessionId, receiver.sessionId)
   updateTransfer(ctx, transfer, { state: 'transferring', roomId })
-  for (const side of [sender, receiver]) side.send({ type: 'file-session', transferId, roomId, forThisDevice: true })
+  for (const side of [sender, receiver]) side.send({ type: 'file-session', transferId, roomId })
 }
 
 /** A transfer that has failed can be accepted again. */

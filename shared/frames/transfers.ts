@@ -5,7 +5,6 @@ import {
   amount,
   type FieldsOf,
   type FrameTable,
-  flag,
   id,
   oneOf,
   optional,
@@ -85,8 +84,7 @@ const IMAGE_GRANT = { ...GRANT, requestId: optional(text) }
 export const TRANSFER_FRAMES = {
   'file-offer-in': { ...OFFER, fromUserId: id },
   'file-offer-out': { ...OFFER, toUserId: id },
-  /** `forThisDevice` comes from a server that sends it only to the two devices that run the transfer. */
-  'file-session': { transferId: id, roomId: id, forThisDevice: optional(flag) },
+  'file-session': { transferId: id, roomId: id },
   /** A `FileClosedReason`, or one that this version doesn't know. */
   'file-closed': { transferId: id, reason },
   'file-relay-grant': { transferId: id, ...GRANT },

@@ -1,13 +1,20 @@
 // What the threads can do with files between friends. The engine loads when the person first sends or saves one.
 import { systemClock } from '../../../../shared/clock.ts'
 import { errorText } from '../../../../shared/errors.ts'
+import { read, readStored, writeStored } from '../../../ground/prefs/index.ts'
 import { derived, type Source } from '../../../ground/state/source.ts'
 import { createStore } from '../../../ground/state/store.ts'
 import { onFirstUse } from '../sync/on-first-use.ts'
-import type { TransferView } from '../transfer-view.ts'
+import type { TransferPhase, TransferView } from '../transfer-view.ts'
 import type { Disk, FileContext, FileSettings } from './context.ts'
 import type { FilesApi } from './file-sync.ts'
 import { transfersWith } from './transfer-map.ts'
+
+const STORAGE_KEY = 'pv.ownTransfers.v1'
+const MAX_STORED = 100
+
+/** An uploaded file no longer needs its sender's, and a broken download can be saved again. */
+const NEEDS_ITS_DEVICE: ReadonlySet<TransferPhase> = new Set(['accepted', 'connecting', 'transferring', 'uploading'])
 
 /** The controls for sending files to one person, and for their transfers. */
 export interface DmFiles {
@@ -51,17 +58,24 @@ async function loadReceipts({ disk, held }: FileContext) {
 }
 
 /**
- * Without its file, or the place to save it, a transfer can't go on: they ended with an earlier run of the program. One
- * that another device may be running is left alone.
+ * Without its file, or the place to save it, a transfer can't go on, and both end with the program. So this device keeps
+ * the ids of those that it ran. Another device may be running any other, which is left alone.
  */
 function cancelOrphans({ files, participants }: FileContext) {
-  const seen = new WeakSet<object>()
+  const own = new Set(readStored(STORAGE_KEY, read.listOf(read.text)))
+  participants.subscribe(() => {
+    for (const transferId of participants.get()) own.add(transferId)
+    writeStored(STORAGE_KEY, [...own].slice(-MAX_STORED))
+  })
   files.subscribe(() => {
-    const { transients, send } = files.get()
-    for (const [transferId, { session }] of transients) {
-      if (!session?.forThisDevice || seen.has(session)) continue
-      seen.add(session)
-      if (!participants.get().has(transferId)) send({ type: 'file-cancel', transferId })
+    const { transfers, transients, send, updateTransfer } = files.get()
+    for (const transferId of own) {
+      // A session can begin before the conversation is loaded.
+      const phase = transfers.get(transferId)?.phase ?? (transients.get(transferId)?.session && 'connecting')
+      if (!phase || !NEEDS_ITS_DEVICE.has(phase) || participants.get().has(transferId)) continue
+      own.delete(transferId)
+      send({ type: 'file-cancel', transferId })
+      updateTransfer(transferId, { phase: 'cancelled' })
     }
   })
 }

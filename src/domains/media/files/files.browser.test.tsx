@@ -211,13 +211,26 @@ test('an upload that keeps failing may have arrived: the server says how it ends
   expect(views()).toMatchObject([{ phase: 'failed', error: 'upload failed: Error: network error' }])
 })
 
-test('a session for a file that this run of the program doesn’t have is called off, unless it may be another device’s', () => {
-  const { files, settings, disk, hear, sent } = playDevice()
-  createFileTransfers(files, settings, () => disk)
-  hear(session('one'))
-  expect(sent).toEqual([])
-  hear({ type: 'file-session', transferId: 't', roomId: 'two', forThisDevice: true }, closed('cancelled'))
-  expect(sent).toEqual([{ type: 'file-cancel', transferId: 't' }])
+test('what this device ran before a restart is called off, and nothing that another device may be running', async () => {
+  const start = () => {
+    const device = playDevice()
+    device.disk.receipts.mockResolvedValue([])
+    return { ...device, dm: createFileTransfers(device.files, device.settings, () => device.disk).makeDmFiles('ada') }
+  }
+  const history = (state: TransferRecord['state'], ...ids: string[]): ServerFrame[] =>
+    ids.map((transferId) => ({ type: 'file-event', record: { ...RECORD, transferId, state } }))
+
+  const before = start()
+  const ownIds = ['t', 'a', 'b', 'saving']
+  before.hear(...history('offered', ...ownIds))
+  for (const transferId of ownIds) before.dm.get().onAccept(transferId)
+  await expect.poll(() => before.sent).toHaveLength(4)
+
+  const { hear, sent, views } = start()
+  hear(session('one'), { type: 'file-session', transferId: 'elsewhere', roomId: 'two' })
+  hear(...history('transferring', 'a', 'elsewhere'), ...history('uploading', 'b'), ...history('downloading', 'saving'))
+  expect(sent).toEqual(['t', 'a', 'b'].map((transferId) => ({ type: 'file-cancel', transferId })))
+  expect(views().map(({ phase }) => phase)).toEqual(['cancelled', 'transferring', 'cancelled', 'downloading'])
 })
 
 test('each icon goes to its own grant, and a late grant serves no later picture', async () => {
