@@ -90,6 +90,16 @@ test('backing out of the removal keeps the person signed in', async () => {
   expect(steps).toEqual([])
 })
 
+test('a removal that did not reach the server is told', async () => {
+  const { steps, signOut, think } = await beginSignOut()
+  signOut.mockResolvedValue('unanswered')
+  await press('Sign out')
+  think()
+  await press('Remove them')
+  expect(steps).toEqual(['logout'])
+  await screen.findAllByText(/couldn’t be taken off your devices/)
+})
+
 test('a failed removal is told, and does not keep the person signed in', async () => {
   const { steps, signOut, think } = await beginSignOut()
   signOut.mockRejectedValue(new Error('disk full'))

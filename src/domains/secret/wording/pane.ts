@@ -1,5 +1,6 @@
 import { isolate } from '../../../../shared/bidi.ts'
 import { secretResetWhen, VETO_TEXT } from './reset.ts'
+import { secretStillListedText } from './sign-out.ts'
 
 export const LIMITS_HINT = 'What secret chats protect, and what they don’t.'
 
@@ -26,7 +27,7 @@ const thisDevice = (here: string) => ({
 const result = (here: string) => ({
   setUp: `This ${here} can now read your secret chats.`,
   left: `This ${here} was removed from your secret chats.`,
-  leftUnpublished: `This ${here}’s secret-chats keys were deleted, but it couldn’t be taken off your devices. Remove it from another of your devices.`,
+  leftUnpublished: secretStillListedText(here),
   removed: (label: string, lost: boolean) =>
     lost
       ? `${isolate(label)} was removed. Because it was lost or stolen, start fresh below too — it may have copied your secret chats while it had them.`

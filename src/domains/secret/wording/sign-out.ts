@@ -1,3 +1,7 @@
+/** After a removal whose new list of devices never reached the server. */
+export const secretStillListedText = (here: string) =>
+  `This ${here}’s secret-chats keys were deleted, but it couldn’t be taken off your devices. Remove it from another of your devices.`
+
 /** The question at sign-out. `here` is the word for this device, such as "computer". */
 export const secretSignOutText = (here: string, soleDevice = false) => ({
   title: `Keep secret chats on this ${here}?`,
