@@ -106,6 +106,16 @@ test('a full quota names both sizes; removing a copy frees it for good, but not 
   expect(await refusal()).toMatchObject({ reason: 'rate' })
 })
 
+test('a full quota lets through what is kept for a day, up to the day’s budget and the storage of all', async () => {
+  const { service, a, toBen } = await twoFriends()
+  service.setStorageLimits({ quotaBytes: 500, dailyBytes: 800 })
+  for (const retention of ['30d', '1d'] as const) await a.post(toBen, PICTURE, { retention })
+  const refusal = () => answerOf(a, uploadRequest(toBen, PICTURE, { retention: '1d' }), 'media-upload-refused')
+  expect(await refusal()).toMatchObject({ reason: 'rate' })
+  service.setStorageLimits({ dailyBytes: 2000, totalBytes: 800 })
+  expect(await refusal()).toMatchObject({ reason: 'ceiling' })
+})
+
 test('the storage takes the granted size until the send, serves ranges, and keeps objects over a restart', async () => {
   const { dataDir } = dataFolder()
   const { service, a, b, clock, toBen } = await twoFriends({ dataDir })
