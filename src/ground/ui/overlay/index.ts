@@ -18,7 +18,15 @@ export { focusIfDropped, focusUnlessWriting, giveFocusBack } from './focus.ts'
 export { handOnFocus } from './focus-heirs.ts'
 export { isComposing, isTextEntry, isTextField, letterOf } from './keys.ts'
 export { Layer } from './Layer.tsx'
-export { handsRest, isWriting, noteRequest, noteWriting, TYPING_PAUSE_MS, wasPressedByKey } from './last-input.ts'
+export {
+  handsRest,
+  hasJustLeft,
+  isWriting,
+  noteRequest,
+  noteWriting,
+  TYPING_PAUSE_MS,
+  wasPressedByKey,
+} from './last-input.ts'
 export { ContextMenu, Menu, MenuChip, MenuChips, MenuItem, MenuSeparator, MenuTitle } from './Menu.tsx'
 export { MenuConfirm } from './MenuConfirm.tsx'
 export { Modal, type ModalProps } from './Modal.tsx'
