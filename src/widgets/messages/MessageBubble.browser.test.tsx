@@ -1,13 +1,16 @@
 import '../../ground/design/index.css'
 import { act, render, screen, waitFor } from '@testing-library/react'
-import { expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { ClientFrame } from '../../../shared/frames/index.ts'
 import { restoreLastSubmits } from '../../domains/drafts/index.ts'
 import { goBack } from '../../ground/ui/overlay/index.ts'
+import { followInput } from '../../ground/ui/overlay/last-input.ts'
 import { MessageBubble } from './MessageBubble.tsx'
 import { rowProps } from './test-rows.ts'
 import type { MessageBubbleProps } from './types.ts'
+
+beforeAll(followInput)
 
 const MINE = { fromUserId: 'me' }
 const button = (name: string) => screen.getByRole('button', { name })

@@ -193,6 +193,14 @@ test('a refused edit takes the focus only from whoever has done nothing since it
   expect(document.activeElement).toBe(screen.getByRole('textbox', { name: /^Search/ }))
   await userEvent.keyboard('{Escape}')
 
+  await saveEdit()
+  const leave = screen.getByRole('button', { name: 'Leave' })
+  await userEvent.click(leave)
+  sent.mockClear()
+  refuseEdit()
+  await box()
+  expect(document.activeElement).toBe(leave)
+
   partner.set('Cy')
   await userEvent.click(await composer('Cy'))
   partner.set('Ada')

@@ -4,7 +4,7 @@ import { LONG_FAILED_LABEL, LONG_LOADING_LABEL } from '../../../domains/markup/i
 import { editRejectedNotice } from '../../../ground/chat/edit-refusals.ts'
 import { useStable } from '../../../ground/state/latest.ts'
 import { createStore, useOnce, useStore } from '../../../ground/state/store.ts'
-import { hasJustLeft, isTextField } from '../../../ground/ui/overlay/index.ts'
+import { hasJustLeft } from '../../../ground/ui/overlay/index.ts'
 import { MessageComposer } from '../../composer/index.ts'
 import type { MessageBubbleProps } from '../types.ts'
 import styles from './EditBox.module.css'
@@ -22,20 +22,16 @@ export function EditBox(props: EditBoxProps) {
   return seed ? <Editor {...props} seed={seed} /> : <Loading {...props} />
 }
 
-/** The composer that got the focus when an edit was saved isn't meant until something is done. */
-function isWritingElsewhere(messageId: string): boolean {
-  const focused = document.activeElement
-  const isElsewhere = isTextField(focused) && focused.closest<HTMLElement>('[data-mid]')?.dataset.mid !== messageId
-  return isElsewhere && !hasJustLeft(`.${styles.box}`)
-}
+const isFocusIn = (messageId: string) =>
+  document.activeElement?.closest<HTMLElement>('[data-mid]')?.dataset.mid === messageId
 
 function Editor({ row, edit, seed }: EditBoxProps & { seed: Seed }) {
   // A store, so that Enter saves the key before it even when no draw came between the two.
   const draft = useOnce(() => createStore(seed.typed ?? seed.text))
   const value = useStore(draft)
   const submit = useRef<() => void>(null)
-  // Refused words come back in the middle of others.
-  const takesFocus = useOnce(() => !edit.opening.byItself || !isWritingElsewhere(row.m.id))
+  // Refused words may come back while the person is busy elsewhere.
+  const takesFocus = useOnce(() => !edit.opening.byItself || isFocusIn(row.m.id) || hasJustLeft(`.${styles.box}`))
 
   function change(text: string) {
     draft.set(text)
