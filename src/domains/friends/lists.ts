@@ -13,6 +13,7 @@ export const NO_FRIENDS: FriendsState = {
   blocked: [],
   profiles: {},
   friendError: null,
+  sendsReceipts: true,
 }
 
 /** One object for "nobody", so that an empty list never redraws whoever reads the set. */

@@ -13,6 +13,8 @@ export interface FriendsState {
   profiles: ByKey<ProfileRecord>
   /** The code with which the server refused the last action. */
   friendError: string | null
+  /** Whoever sends no read receipts gets none. */
+  sendsReceipts: boolean
 }
 
 /** None of these changes a list here: the server's answer does. */
