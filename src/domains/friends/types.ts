@@ -13,7 +13,7 @@ export interface FriendsState {
   profiles: ByKey<ProfileRecord>
   /** The code with which the server refused the last action. */
   friendError: string | null
-  /** Whoever sends no read receipts gets none. */
+  /** Whoever sends no read receipts gets none. Those that came before that was switched off are hidden. */
   sendsReceipts: boolean
 }
 
